@@ -120,7 +120,7 @@ void draw_custom_status(App& app, Context& ctx) {
       app::set_custom_status(app, status);
     });
   }
-  // A stray click beside it doesn't cost what was typed.
+  // A stray click beside the dialog doesn't lose what was typed.
   const bool was_clicked = ctx.input().pointer.any_released();
   if (wish || (!stays && !(is_changed && was_clicked))) text.reset();
 }

@@ -26,7 +26,7 @@ std::vector<KnownAccount> known_accounts(App& app) {
   const bool is_one_server =
       std::ranges::all_of(saved, [&](const Account& account) { return account.id.server == saved.front().id.server; });
   for (const Account& account : saved) {
-    const bool is_here = account.id.server == here;  // else its picture would be asked of a server that isn't its own
+    const bool is_here = account.id.server == here;  // a picture is requested from its own server only
     known.push_back({account.id,
                      {.id = account.id.user,
                       .username = account.username,

@@ -117,7 +117,7 @@ void copy_own_id(App& app) {
 void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
   const std::string status = app::own_status(app);
   const Rows rows(ui, {.id = Id::of("own_rows")});
-  // As in any menu, Down leads from nowhere to the first one.
+  // As in any menu, Down leads to the first row if nothing has the focus.
   if (!ui.ctx().focused() && open_layers::is_front(ui.ctx(), ui.layer().id) && ui.input().consume(Key::ArrowDown))
     ui.ctx().request_focus(menu.first);
   card(ui, [&](Ui& ui) {
@@ -131,7 +131,7 @@ void draw_own_cards(App& app, Ui& ui, OpenMenu& menu) {
       draw_line(ui);
       if (draw_entry(ui, menu, {.icon = icons::BADGES, .caption = "Badges"})) app.later(wishes::OpenBadgePage{});
     }
-    // The row is there from the start, or the others would move under the pointer when the balance arrives.
+    // The row is there from the start. Otherwise the others would move under the pointer when the balance arrives.
     const auto orbs = load_orb_balance(app);
     if (orbs || is_orb_balance_awaited(app)) {
       draw_line(ui);

@@ -51,7 +51,7 @@ void draw_contents(App& app, Ui& ui, const profile::ShownPerson& me, OwnPopout& 
   accounts::draw_open_menu(app, ui, popout.menu);
 }
 
-// The gateway has never told who the user is.
+// Shown as long as the gateway hasn't said who the user is.
 void draw_way_out(App& app, Ui& ui) {
   const auto& colours = palette::current();
   label(ui, "You're not connected yet.", fonts::bold(16), colours.header_primary);

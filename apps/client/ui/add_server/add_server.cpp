@@ -23,7 +23,7 @@ namespace {
 
 constexpr char LOG[] = "talverno::ui::add_server";
 
-// The answer can come before the gateway has told of the server.
+// The server that was added. The gateway may only announce it after the answer.
 struct AddedServer {
   std::optional<Snowflake> guild;
   app::Moment asked{};

@@ -96,7 +96,7 @@ TEST_CASE("two newcomers make a server, fill it, arrange it and part") {
   gus.click("Create Category");
   gus.type("Archive");
   gus.key(toolkit::Key::Enter);
-  CHECK(channel_names(finn, guild).back() == "Gaming");  // while it is empty, only who can fill it sees it
+  CHECK(channel_names(finn, guild).back() == "Gaming");  // an empty category shows only for those who can add channels
   drag_below(gus, "clips-and-highlights", "Archive");
   drag_below(gus, "Text Channels", "clips-and-highlights");
   CHECK(channel_names(finn, guild) == Names{"Voice Channels", "Lobby", "Gaming", "Archive", "clips-and-highlights",

@@ -124,13 +124,13 @@ void draw_start_page(Ui& ui, AddServerState& state) {
   if (button(ui, "Join a Server", look).clicked()) go_to(state, AddServerPage::Join);
 }
 
-// What is typed next takes the place of the suggested name.
+// Typing then replaces the suggested name.
 void go_to_customize(Ui& ui, AddServerState& state) {
   go_to(state, AddServerPage::Customize);
   focus_to_replace(ui.ctx(), NAME_FIELD, state.name);
 }
 
-// The answer changes nothing in the server that is made.
+// The user's answer changes nothing in the new server.
 void draw_intent_page(Ui& ui, AddServerState& state) {
   draw_heading(
       ui, "Tell Us More About Your Server",

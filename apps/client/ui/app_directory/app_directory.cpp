@@ -47,7 +47,8 @@ void search_when_typing_pauses(Context& ctx, Directory& directory) {
     directory.searched = query;
 }
 
-// Where the service refuses, as when it wants a captcha or a second factor, its web page can still do it.
+// If the service refuses, for example because it wants a captcha or a second factor, its web page can still add the
+// app.
 void add_app(App& app, const DirectoryApp& added, Snowflake guild) {
   if (!added.custom_install_url.empty()) return app.ctx().open_url(added.custom_install_url);
   const auto answered = [page = web_authorize_url(added, guild)](App& app, Directory*, const ApiResult<void>& answer) {
@@ -81,7 +82,7 @@ bool draw_app_row(Ui& ui, Id list, const DirectoryApp& entry) {
   return row.clicked();
 }
 
-// An app may stand in several collections, so each list has an id.
+// An app may be in several collections, so each list has an id.
 void draw_apps(Ui& ui, Id list, Directory& directory, const std::vector<DirectoryApp>& apps) {
   for (const DirectoryApp& entry : apps)
     if (draw_app_row(ui, list, entry)) directory.selected = entry;
@@ -182,7 +183,7 @@ void draw(App& app, Context& ctx) {
   if (directory.selected && open_layers::is_front(ctx, Id::of(WINDOW)) && ctx.input().consume(Key::Escape))
     directory.selected.reset();
 
-  // In a small or zoomed window it leaves less of it free.
+  // In a small or zoomed window, the margins are smaller.
   const Vec2 room = ctx.screen_rect().size() - Vec2{96, 96}, most = room + Vec2{32, 32};
   const Vec2 size{std::min(std::clamp(room.x, 360.f, 860.f), most.x),
                   std::min(std::clamp(room.y, 300.f, 720.f), most.y)};

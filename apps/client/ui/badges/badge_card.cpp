@@ -68,7 +68,7 @@ void show(Ui& ui, const Rect& icon, Id id, Body body) {
 }
 
 struct ClientTier {
-  int64_t before;  // who began until then has it for good
+  int64_t before;  // people who began before then keep this name for good
   const char* name;
 };
 constexpr ClientTier FIRST_ONES[] = {
@@ -129,7 +129,7 @@ void draw_badge_title(Ui& ui, std::string_view text, const FontSpec& font, Colou
   const GalleyRef words = ui.painter().layout(std::move(job));
   const Rect rect = ui.allocate({ui.available_width(), words->rect.height()}).rect;
   const float lower =
-      font.family.name && font.family.name->starts_with("ginto") ? font.size / 10 : 0;  // those faces stand too high
+      font.family.name && font.family.name->starts_with("ginto") ? font.size / 10 : 0;  // those fonts sit too high
   ui.painter().galley({rect.center().x, rect.min.y + lower}, words, colour);
 }
 

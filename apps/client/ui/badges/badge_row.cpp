@@ -61,7 +61,7 @@ void draw_description(Ui& ui, const ProfileBadge& badge, const std::string& icon
   });
 }
 
-// A badge that the service gave to somebody. Badges of others lead to where one gets them.
+// A badge that the service gave to somebody. A click on somebody else's badge leads to where it can be earned.
 Shown given(App& app, const ProfileBadge& badge, bool is_mine) {
   const std::string icon = fmt::format("{}/badge-icons/{}.png", discord::addresses::MEDIA, badge.icon);
   return {badge.description, icon,

@@ -44,7 +44,7 @@ TEST_CASE("badges: one that is hidden and shown again keeps its place") {
 
   order.toggle_hidden(5);
   order.drop(9, 1);
-  CHECK(order.ids == Ids{5, 7, 9});  // it fell where it was
+  CHECK(order.ids == Ids{5, 7, 9});  // it was dropped where it had been
   order.drop(9, 0);
   CHECK(order.ids == Ids{9, 7, 5});
 }

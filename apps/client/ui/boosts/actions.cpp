@@ -19,7 +19,7 @@ struct Toggle {
   bool is_enabling = false;
 };
 
-// The loaded list changes at once, or the card would offer the same again until the new list is here.
+// The loaded list changes at once. Otherwise the card would offer the same again until the new list is loaded.
 void note_toggled(App& app, const Toggle& toggle) {
   const auto route = routes::unlocked_powerups(toggle.guild);
   if (auto* unlocked = app::find_loaded(app, route)) {
@@ -113,7 +113,7 @@ void apply_boost(App& app, Snowflake guild, Snowflake slot) {
         app::for_form<BoostDialog>(app, [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
           take_apply_answer(app, guild, dialog, answer);
         });
-    answered.afterwards = app::toast_for(APPLY_FAILURE, APPLIED).afterwards;  // or its user would give another one
+    answered.afterwards = app::toast_for(APPLY_FAILURE, APPLIED).afterwards;  // else the user might boost again
     app::request(app, routes::apply_boost(guild, slot), std::move(answered));
   });
 }

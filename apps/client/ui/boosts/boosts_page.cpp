@@ -46,7 +46,7 @@ const BoostHistory& history_of(App& app, Snowflake guild, const GuildBoosts* ans
   return sorted.history;
 }
 
-// A server levels up by itself, which changes what is unlocked.
+// The unlocked perks are loaded again when the server reaches another level, which changes them.
 Answers load_answers(App& app, const Guild& guild) {
   return {app::load(app, routes::powerup_listings(guild.id)),
           app::load(app, routes::unlocked_powerups(guild.id), format::boost_level(guild)),
@@ -62,7 +62,7 @@ void draw_loading(Ui& ui, const Rect& header, const Answers& answers) {
   });
 }
 
-// The page stands without its answers, but a perk that is on may then look as if it were off.
+// The page also shows without its answers, but a perk that is on may then look as if it were off.
 void draw_failure(Ui& ui, const Answers& answers) {
   const app::ApiError* error = answers.unlocked.error ? answers.unlocked.error
                                : answers.boosts.error ? answers.boosts.error

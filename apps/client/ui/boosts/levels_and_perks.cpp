@@ -20,7 +20,7 @@ namespace ui::boosts {
 namespace {
 
 constexpr float WIDEST_COLUMN = 1200, MARGIN = 24, GAP = 16, INSET = 17, RADIUS = 16, LIFT = 4;
-constexpr float LEVEL_HEIGHT = 296, ONE_LINE = 17;  // unless texts take a second line
+constexpr float LEVEL_HEIGHT = 296, ONE_LINE = 17;  // more if texts wrap
 
 constexpr LevelPerk LEVEL_HIGHLIGHTS[][4] = {
     {{icons::EMOJI, "100 Emoji Slots"},
@@ -110,10 +110,10 @@ bool draw_card_button(Ui& ui, const HoverCard& hover, const PerkCard& card) {
     if (!card.blocked_reason.empty()) button.tooltip(card.blocked_reason);
     is_clicked = button.clicked();
   });
-  return is_clicked && hover.lift > 0.5f;  // a button that hardly shows yet spends nothing
+  return is_clicked && hover.lift > 0.5f;  // a button that is hardly visible yet must not spend boosts
 }
 
-// Answers whether the card's dialog is wanted.
+// True: the card's dialog should open.
 bool draw_card_footer(App& app, Ui& ui, const BoostCatalogue& catalogue, const HoverCard& hover, const PerkCard& card) {
   if (hover.lift < 1) paint_cost_and_status(ui, hover.rect, card, 1 - hover.lift);
   if ((!hover.is_lit && hover.lift == 0) || !draw_card_button(ui, hover, card)) return hover.response.clicked();
@@ -197,7 +197,7 @@ void paint_edge_fades(Ui& ui, const ScrollOutput& row) {
     paint_gradient_rect(ui, {{seen.max.x - 48, seen.min.y}, seen.max}, 0, {}, ground(seen.max));
 }
 
-// The row of levels, with a gap above and below, in which the cards lift and the scroll bar lies.
+// The row of levels, with a gap above and below, which leaves room for lifted cards and for the scroll bar.
 void draw_levels(App& app, Ui& ui, const BoostCatalogue& catalogue) {
   const float room = ui.available_width() - 2 * MARGIN, width = std::max((room - 2 * GAP) / 3, 224.f);
   const float row_width = float(catalogue.levels.size()) * (width + GAP) - GAP;

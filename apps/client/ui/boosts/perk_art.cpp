@@ -60,7 +60,7 @@ Rect drawing_rect(const Rect& room) {
   return Rect::around(room.center(), {width, width / 2});
 }
 
-// How far the side of a box stands back at that distance from its end.
+// How far a rounded corner cuts into the side of a box, at that distance from the side's end.
 float corner_inset(float radius, float from_end) {
   const float rise = std::max(radius - from_end, 0.f);
   return radius - std::sqrt(radius * radius - rise * rise);

@@ -48,7 +48,8 @@ constexpr LevelPerk LEVEL_3_PERKS[] = {{icons::EMOJI, "250 Server Emoji Slots (+
                                        {icons::STAR, "Custom Invite Link"}};
 constexpr std::span<const LevelPerk> LEVEL_PERKS[] = {LEVEL_1_PERKS, LEVEL_2_PERKS, LEVEL_3_PERKS};
 
-// The whole dialog: these paint up to its edges, over the padding that a modal gives its body.
+// Returns the whole dialog's rectangle: these dialogs paint up to the edges, over the padding that a modal gives its
+// body.
 Rect take_whole_dialog(Ui& ui, float height) {
   constexpr Vec2 BEFORE{24, 24}, BEHIND{24, 20};
   const Rect body = ui.allocate({ui.available_width(), height - BEFORE.y - BEHIND.y}).rect;
@@ -173,7 +174,7 @@ void draw_level_dialog(App& app, Ui& ui, const BoostCatalogue& catalogue, size_t
   const bool may_enable = level && catalogue.can_manage && !classify_powerup_sku(catalogue, level->sku_id).is_on();
   const auto perks = place_in_two_columns(ui, LEVEL_PERKS[index]);
   const float height = 326 + perks.back().cell.max.y + 32 + (may_enable ? 56 : 0);
-  // In a low window the banner gives way, so that the button stays in sight.
+  // In a low window the banner gets lower, so that the button stays in sight.
   const float cut = std::clamp(height - tallest_dialog(ui), 0.f, 120.f);
   const Rect dialog = take_whole_dialog(ui, height - cut);
   const Vec2 top{dialog.center().x, dialog.min.y - cut};

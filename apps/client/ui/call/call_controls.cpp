@@ -199,7 +199,8 @@ void draw_call_controls(App& app, Ui& ui, const palette::Palette& colours, const
   const golive::WatchedStream* stream = focused_stream(app);
   if (has_spotlight || !stream) app.state<VolumePopout>() = {};
 
-  // In a narrow bar the middle moves aside for the view buttons, then grows compact; last, those are left out.
+  // In a narrow bar, the middle buttons first move aside for the view buttons, then get compact. Last, the view buttons
+  // are left out.
   const float at_right = has_spotlight ? 20 + 2 * VIEW_STEP : stream ? 20 + 3 * VIEW_STEP : 4;
   const float room = bar.width() - 4 - at_right, width = room >= FULL ? FULL : COMPACT;
   const bool has_room = room >= width;

@@ -59,7 +59,7 @@ void paint_user_avatar(App& app, Ui& ui, const Rect& rect, Snowflake id) {
 void paint_ringing_rings(Ui& ui, Vec2 center, float radius) {
   constexpr double PERIOD = 1.6;
   constexpr float GROWTH = 22;
-  constexpr double STEP = PERIOD / GROWTH;  // by a point
+  constexpr double STEP = PERIOD / GROWTH;  // in which it grows by a point
   if (prefs::applied().reduces_motion()) return ui.painter().circle(center, radius + 6, {}, {2, {60, 60, 60, 60}});
   paint_moving(ui.ctx(), ui.painter(), Pace::Smooth, [=](double time) {
     drawcore::shape::List rings;

@@ -40,7 +40,7 @@ bool may_invite(App& app, const Channel& channel) {
   return store::allows(app.store(), channel.id, CREATE_INSTANT_INVITE);
 }
 
-// Answers where the buttons begin.
+// Returns where the buttons begin.
 float draw_header_buttons(App& app, Ui& ui, Vec2 right, const Channel& channel) {
   const auto next = [&](const char* id, const char* icon, const char* name, bool active) {
     const Rect rect = Rect::anchored(right, {34, 34}, RIGHT_CENTER);

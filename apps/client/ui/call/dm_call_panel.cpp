@@ -34,7 +34,7 @@ struct Person {
   Attendance attendance;
 };
 
-// The panel is black in every theme, so what stands on it takes the dark theme's colours.
+// The panel is black in every theme, so everything on it has the dark theme's colours.
 const palette::Palette& panel_colours() {
   static const palette::Palette dark = palette::for_theme("dark");
   return palette::current().light ? dark : palette::current();
@@ -55,7 +55,7 @@ bool rings_me(App& app, Snowflake channel) {
   return app.store()->me && std::ranges::count(voice_call::users_being_rung(app, channel), app.store()->me->id);
 }
 
-// The user, the others of the conversation, then whoever else is in the call.
+// The user, the others of the conversation, then everybody else in the call.
 std::vector<Person> people_of(App& app, const Channel& channel) {
   const store::Store& store = app.store();
   const auto members = store::voice_members(store, channel.id);

@@ -35,7 +35,7 @@ TEST_CASE_FIXTURE(Conversation, "call in a conversation: the card rings elsewher
   show();
   CHECK(!ana.screen.find(Id::of("incoming_call", "Join Call")));
   CHECK(ana.shows("Incoming Call…"));
-  CHECK(ana.screen.find("ben, Incoming Call…"));  // which is spoken
+  CHECK(ana.screen.find("ben, Incoming Call…"));  // for screen readers
   picture("dm-rung");
   app::wishes::OpenUserSettings{}(ana.app);
   server.settle();

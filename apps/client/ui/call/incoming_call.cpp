@@ -29,15 +29,15 @@ using Buttons = std::array<Id, 2>;  // from left to right
 constexpr Buttons ON_CARD{Id::of("incoming_call", "Decline"), Id::of("incoming_call", "Join Call")};
 constexpr Buttons IN_PANEL{JOIN_BUTTON, DECLINE_BUTTON};
 
-// A ringing call lies beside Tab's way: from anywhere the first Tab leads to its buttons, and behind them the way goes
-// on from there. The next Tab does so again once the user has done something else, or turns round.
+// From anywhere, the first Tab leads to a ringing call's buttons, and after them back to where the keyboard was. This
+// starts again once the user has done something else or changed direction.
 struct Detour {
   std::optional<Snowflake> call;
   std::optional<Id> from{};              // what had the keyboard before its buttons, if anything
-  std::optional<bool> goes_backwards{};  // the walk; none: the next Tab begins one
+  std::optional<bool> goes_backwards{};  // the direction; none: the next Tab leads to the buttons
 };
 
-// The conversation may not be known yet: whoever had closed it hears of the call first.
+// The conversation may not be known yet: if the user had closed it, the call is announced first.
 const User* caller_of(const store::Store& store, Snowflake id, const Channel* channel) {
   for (const Snowflake member : store::voice_members(store, id))
     if (const User* user = store::user(store, member); user && !store::is_me(store, member)) return user;
@@ -79,7 +79,7 @@ void draw_card(App& app, Ui& ui, Snowflake id) {
     app.later([=](App& app) { voice_call::accept_call(app, id); });
 }
 
-// It takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
+// The card takes neither the keyboard nor Escape: the user may be in the middle of a sentence.
 void show_card(App& app, Context& ctx, Snowflake channel) {
   const Area area{.id = Id::of("incoming_call"), .order = Order::Foreground, .anchor = std::pair{CENTER, Vec2{}}};
   Frame frame = frames::popout();
@@ -87,7 +87,7 @@ void show_card(App& app, Context& ctx, Snowflake channel) {
   area.show(ctx, [&](Ui& ui) { frame.show(ui, [&](Ui& ui) { draw_card(app, ui, channel); }); });
 }
 
-// With Shift it goes backwards.
+// True: backwards, with Shift. None: Tab wasn't pressed.
 std::optional<bool> pressed_tab(const InputState& input) {
   for (const Event& event : input.events)
     if (const auto* press = std::get_if<event::KeyPress>(&event); press && press->pressed && press->key == Key::Tab)

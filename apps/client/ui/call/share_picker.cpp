@@ -79,7 +79,7 @@ void draw_sources(Ui& ui, GoLiveDialog& dialog) {
   });
 }
 
-// An option that is refused takes the click all the same, so that the user learns why.
+// An option that isn't allowed can still be clicked, so that the user learns why.
 Response option_chip(Ui& ui, const Caption& caption, bool is_selected, bool is_allowed) {
   const auto& colours = palette::current();
   const FontSpec font = fonts::bold(13);
@@ -144,7 +144,7 @@ void draw_body(App& app, Ui& ui, GoLiveDialog& dialog) {
   draw_audio_switch(ui, dialog.share_audio);
 }
 
-// Perhaps the one that is to be shared was opened only now.
+// The user may just have opened the window that they want to share.
 bool returns_from_another_window(const toolkit::InputState& input) {
   return std::ranges::any_of(input.events, [](const toolkit::Event& event) {
     const auto* focus = std::get_if<toolkit::event::WindowFocus>(&event);

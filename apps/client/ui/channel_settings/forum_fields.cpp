@@ -30,7 +30,7 @@ struct Wanted {
   Part part = Part::Top;
 };
 
-// In a narrow window the preview stands below.
+// In a narrow window, the preview is below the controls.
 void beside_preview(Ui& ui, float preview_width, Body controls, Body preview) {
   constexpr float GAP = 24, NARROWEST = 200;
   const float width = ui.available_width() - preview_width - GAP;

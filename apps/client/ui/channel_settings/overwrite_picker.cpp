@@ -85,7 +85,7 @@ void find_candidates(const store::Store& store, const Channel& channel, Picker& 
   picker.found = {find_roles(*guild, channel, query), find_members(store, channel, query)};
 }
 
-// What Enter picks from the search field.
+// The overwrite that Enter in the search field picks.
 std::optional<PermissionOverwrite> first_of(const Candidates& found) {
   if (!found.roles.empty()) return PermissionOverwrite{.id = found.roles.front()};
   if (!found.members.empty()) return PermissionOverwrite{.id = found.members.front(), .for_member = true};

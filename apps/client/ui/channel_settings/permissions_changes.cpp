@@ -23,12 +23,13 @@ namespace {
 using settings_frame::target;
 using Overwrites = std::vector<PermissionOverwrite>;
 
-// One overwrite as it was seen and as it shall be.
+// One overwrite as the user saw it, and as it should become.
 struct Edit {
   PermissionOverwrite before, edited;
 };
 
-// Sent even if the overwrite says so already, since the server's may not.
+// `before` is made to differ, so that the change is sent even if our copy of the overwrite has it already: the server's
+// may not.
 Edit let_see(const PermissionOverwrite& overwrite, bool is_allowed, bool is_denied) {
   const auto with_view = [&](bool allow, bool deny) {
     PermissionOverwrite changed = overwrite;
@@ -57,8 +58,8 @@ void store_edit(App& app, const Edit& edit, AsOf as_of) {
   store::set_overwrite(app.store(), channel->id, routes::merged_overwrite(edit.before, edit.edited, now), as_of);
 }
 
-// `saved` stores what `route` has changed. Whoever would shut themselves out gets an overwrite of their own before
-// that. Where the user is asked first, `again` begins anew once they agree.
+// `saved` stores what `route` has changed. If the change would hide the channel from the user, they first get an
+// overwrite of their own. If the user has to be asked, `again` starts over once they agree.
 void change(App& app, Overwrites after, Snowflake holder, const char* failure, app::Action again,
             const std::function<routes::Route<>(routes::Weighed)>& route, std::function<void(App&, AsOf)> saved) {
   const store::Store& store = app.store();
@@ -94,7 +95,8 @@ void remove(App& app, Snowflake holder, const char* failure, app::Action again, 
       });
 }
 
-// An entry of @everyone that says nothing would keep the channel from following its category.
+// An overwrite for @everyone that neither allows nor denies anything would keep the channel from following its
+// category.
 bool is_needless(App& app, const Channel& channel, const PermissionOverwrite& entry) {
   if (entry.id != channel.guild_id || entry.allow != Permissions{} || entry.deny != Permissions{}) return false;
   if (is_changing_overwrite(app, entry.id)) return false;  // what is on its way stays
@@ -156,8 +158,8 @@ void set_private(App& app, bool is_private) {
          "Couldn't change who can see the channel: {e}", [=](App& app) { set_private(app, is_private); });
 }
 
-// The category is asked for first: an old one could open the channel without a question. That shows even if the
-// settings have closed meanwhile.
+// The category is loaded first: with an outdated copy, the channel could become visible to others without a question.
+// The question also shows if the settings have closed meanwhile.
 void sync_with_category(App& app, Snowflake id) {
   const Channel* channel = store::channel(app.store(), id);
   if (!channel || !channel->parent_id) return;

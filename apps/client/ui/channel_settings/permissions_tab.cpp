@@ -94,7 +94,7 @@ void draw_sync_card(App& app, Ui& ui, const Channel& channel, const Channel& cat
   const float status_width = text_width(ui, status, fonts::plain(14));
   const bool wraps = status_width + text_width(ui, name, fonts::bold(14)) > room;
 
-  // As high with the button as without: others may break the sync while a permission below is clicked.
+  // As high with the button as without: others may end the sync just as the user clicks a permission below.
   const Rect card = ui.allocate({ui.available_width(), 60}).rect;
   const float middle = card.center().y;
   const Vec2 left{card.min.x + 40, wraps ? middle - 9 : middle};
@@ -174,7 +174,7 @@ void draw_permissions_tab(App& app, Ui& ui) {
   const Channel* channel = shown_channel(app);
   if (!channel) return;
   const bool is_category = channel->type == ChannelType::Category;
-  // What one has in the server or here alone, one may give and take here.
+  // Users may give and take the permissions that they have in the whole server or in this channel.
   const Permissions here = store::my_channel_permissions(app.store(), channel->id).value_or(Permissions{});
   const Permissions mine{store::guild_permissions(app.store(), *channel->guild_id).bits | here.bits};
   page_title(ui, is_category ? "Category Settings" : "Channel Permissions");

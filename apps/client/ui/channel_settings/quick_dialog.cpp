@@ -95,7 +95,7 @@ void draw_quick_dialog(App& app, Context& ctx) {
                             .dim = modal::LIGHT_DIM};
   bool deletes = false;
   const modal::Answer answer = modal::show(ctx, frame, [&](Ui& ui) {
-    // Of a group the service keeps only the name, and to "delete" it would be to leave it.
+    // For a group, the service keeps only the name, and "deleting" a group would mean leaving it.
     const bool is_group = channel->type == ChannelType::GroupDm;
     draw_fields(ui, dialog.edited, holds_messages(channel->type) && !is_group);
     deletes = !is_group && draw_deletion(ui, dialog.confirming_delete);

@@ -150,7 +150,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: picked emoji go into the default 
 
 TEST_CASE("channel settings: the guidelines take no emoji of another server") {
   testing::Server server;
-  server.person("ana").user.set("premium_type", 2);  // who may use them in messages
+  server.person("ana").user.set("premium_type", 2);  // so she may use them in messages
   testing::SignedIn ana{server, "ana"};
   const auto pick = [&](const char* name) {
     ana.key(Key::A, {.ctrl = true});
@@ -206,7 +206,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
 
   server.weather = [](const Seen& seen) { return seen.method == "PUT" ? Fate::LateRequest : Fate::Fine; };
   ana.click("Private Channel");
-  CHECK(ana.screen.find("Private Channel")->value == "off");  // until it is taken
+  CHECK(ana.screen.find("Private Channel")->value == "off");  // until the server has accepted it
   server.weather = {};
   server.release();
   server.settle();
@@ -416,7 +416,7 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a member is added and removed wit
   CHECK_FALSE(ana.shows("Save Changes"));
 }
 
-// Who looks after channels without being an administrator, in a channel's permissions.
+// Somebody who manages channels without being an administrator, in the permissions of a channel.
 struct Moderator {
   Moderator() {
     cleo.app.later(OpenChannelSettings{RECIPES, "PERMISSIONS", {}});

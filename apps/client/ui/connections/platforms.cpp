@@ -81,7 +81,7 @@ constexpr Rule RULES[] = {
     {"letterboxd", "films_in_diary_this_year", "{n} Films Logged This Year"},
 };
 
-// The counts that the settings show of an account, whatever its platform.
+// The counts that the settings show for an account of any platform.
 constexpr Rule LINE_RULES[] = {
     {"", "game_count", "{n} Games"},          {"", "item_count_dota2", "{n} Dota 2 Items"},
     {"", "item_count_tf2", "{n} TF2 Items"},  {"", "statuses_count", "{n} Posts"},
@@ -90,7 +90,7 @@ constexpr Rule LINE_RULES[] = {
     {"", "total_karma", "{n} Karma"},         {"", "unique_positive_feedback_count", "{n} Positive Reviews"},
 };
 
-// A count that comes as a number or as its digits.
+// A count that comes as a number or as a text of digits.
 std::optional<uint64_t> count_in(const json::Value& value) {
   if (const auto whole = value.whole()) return whole;
   std::string_view digits = value.text();
@@ -149,7 +149,7 @@ std::optional<int64_t> created_ms(const json::Value& metadata) {
 
 std::vector<std::string> metadata_lines(const json::Value& metadata) {
   std::vector<std::string> lines, counts;
-  // Noon of the day as it was written is that day in the machine's zone, too.
+  // The date is shown as it was written. Noon keeps it the same day in every time zone.
   const std::string day(metadata["created_at"].text().substr(0, 10));
   if (const auto date = format::written_date(day + "T12:00:00+00:00"))
     if (const auto noon = format::from_local(std::chrono::local_days(*date) + std::chrono::hours(12)))

@@ -13,7 +13,7 @@ struct OpenMenu {
   app::Lives life{};
 };
 
-// The user's stay in the open channel: in another one, `goes_on` is false again.
+// True until the user leaves the channel: in another one, `goes_on` is false again.
 struct Visit {
   bool goes_on = false;
   static constexpr auto lives = app::Lives::Channel;

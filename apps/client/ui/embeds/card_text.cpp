@@ -110,7 +110,7 @@ class CardText {
     if (link.hand().describe(WidgetNode::Link, embed_.title).clicked()) ui_.ctx().open_url(embed_.url);
   }
 
-  // Neighbours that may share a row do, up to three.
+  // Up to three inline fields that follow each other share a row.
   void fields() {
     const std::span<const EmbedField> all = embed_.fields;
     std::vector<std::span<const EmbedField>> rows;
@@ -162,7 +162,7 @@ class CardText {
     if (!text::trim(field.value).empty()) text(ui, field.value, BODY);
   }
 
-  // Once a text wraps, the card is as wide as it may be.
+  // Once a text wraps, the card gets its full width.
   void text(Ui& ui, std::string_view words, const rich_text::TextLook& look) {
     if (rich_text::draw_markdown(app_, ui, message_, words, look).wrapped) width_ = widest_;
   }

@@ -28,7 +28,7 @@ bool is_select(uint8_t type) {
          (type >= component_type::USER_SELECT && type <= component_type::CHANNEL_SELECT);
 }
 
-// The covers of a component and of what it shows are numbered in the order in which all are drawn.
+// Numbers the spoiler covers of components and of their items in the order in which they are drawn.
 class SpoilerNumbers {
  public:
   uint64_t take(const Component& component) { return std::exchange(next_, next_ + 1 + component.items.size()); }
@@ -102,7 +102,7 @@ class Components {
     for (const Component& component : components) draw(ui, component);
   }
 
-  // Texts, and beside them one button or picture.
+  // Draws texts, with one button or picture beside them.
   void section(Ui& ui, const Component& section) {
     constexpr float WIDEST = 560, NARROWEST_TEXT = 120, GAP = 16;
     ui.space(4);

@@ -37,7 +37,7 @@ Footer footer_of(const Embed& embed) {
 }
 
 Colour accent_of(const Embed& embed) {
-  constexpr uint32_t WHITE = 0xFFFFFF;  // as good as none
+  constexpr uint32_t WHITE = 0xFFFFFF;  // counts as no colour
   const uint32_t rgb = embed.color.value_or(WHITE);
   return rgb == WHITE ? palette::faint(51) : colour_math::from_rgb(rgb);
 }
@@ -53,7 +53,7 @@ class CardBody {
         largest_(largest_size(embed_, plan_)),
         is_gallery_(plan_.kind == "rich" && plan_.large && !plan_.video && !card.group.further_images.empty()) {}
 
-  // What its media ask for, else as wide as cards are.
+  // The width that the media need, else the usual width of cards.
   float widest() const {
     constexpr float CARD = 521, GALLERY = 520, WIDE_PICTURE = 300;
     if (!media_) return CARD;
@@ -163,7 +163,7 @@ Response draw_card(App& app, Ui& ui, const Card& card) {
   const float width = std::min(body.widest(), ui.available_width());
   const Response shown = frame.show(ui, [&](Ui& ui) {
     if (!card.hidden) return body.draw(ui, width);
-    // What lies behind a cover is out of reach for the keyboard and screen readers, too.
+    // The keyboard and screen readers can't reach what is behind a cover either.
     const Unseen unseen(ui);
     ui.enabled_if(false, [&](Ui& ui) { body.draw(ui, width); });
   });

@@ -34,7 +34,7 @@ Form form_of(const Embed& embed, const MediaPlan& plan, bool cards_wanted) {
   return cards_wanted && (has_words(embed) || has_media || plan.thumbnail) ? Form::Card : Form::None;
 }
 
-// The address stands in the text between spoiler bars; bars that nobody closed reach to the end.
+// True: the text has the address between spoiler bars. Bars that aren't closed reach to the end.
 bool is_spoilered(const Message& message, const Embed& embed) {
   constexpr std::string_view BARS = "||";
   std::string_view address = embed.url;

@@ -60,7 +60,7 @@ void draw_embed_gif(App& app, Ui& ui, const Embed& embed, Vec2 largest) {
   }
   const Response picture = image_with_placeholder(ui, address, size, 8, still->placeholder);
   const std::string& link = embed.url.empty() ? still->url : embed.url;
-  const std::string_view whole = gif.empty() ? loaded_address(*still) : gif;  // to be saved or enlarged
+  const std::string_view whole = gif.empty() ? loaded_address(*still) : gif;  // for saving and enlarging
   remember_image_target(ui, picture.rect, whole, link);
   if (!picture.clicked()) return;
   app.later([shown = media_viewer::Shown{.address = std::string(whole),

@@ -118,7 +118,7 @@ TEST_CASE("a card whose link stands between spoiler bars opens with a click and 
   screen.frame();
   REQUIRE(screen.client.screen.find("SPOILER"));
   const Rect covered = screen.client.screen.find("SPOILER")->rect;
-  screen.click("The end");  // the cover lies above
+  screen.click("The end");  // the cover is above
   screen.frame();
   CHECK_FALSE(screen.client.screen.find("SPOILER"));
   CHECK(screen.client.screen.find("The end")->rect.intersects(covered));
@@ -147,7 +147,7 @@ TEST_CASE("a card of an application that is marked as a spoiler opens with a cli
                 R"({"type":2,"style":1,"label":"Vote","custom_id":"v"}]}]},)"
                 R"({"type":13,"spoiler":true,"name":"the end.pdf","file":{"url":"https://a/b/the_end.pdf?ex=1"}}]})");
   screen.frame();
-  screen.click("Vote");  // the cover lies above
+  screen.click("Vote");  // the cover is above
   CHECK_FALSE(screen.client.has_sent<commands::HttpRequest>());
   screen.click("the end.pdf");
   screen.frame();

@@ -12,7 +12,7 @@
 namespace ui::embeds {
 namespace {
 
-// A video that failed can be started again with the next connection.
+// Once the gateway is connected again, a failed video can be started anew.
 void forget_failed_video(App& app, InlineVideo& video) {
   if (!video.player->status().error) return;
   const uint64_t now = app::gateway_returns(app);

@@ -3,7 +3,7 @@
 #include "style/palette.h"
 #include "ui/widgets/names.h"
 
-// What lies over pictures and videos within messages.
+// The covers and buttons over pictures and videos in messages.
 namespace ui::embeds {
 
 // "SPOILER" in the middle.

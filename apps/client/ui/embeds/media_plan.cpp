@@ -15,7 +15,7 @@ std::string_view provider(const Embed& embed) {
   return embed.provider ? std::string_view(embed.provider->name) : std::string_view();
 }
 
-// Sketchfab's player shows a model that one turns, not a film.
+// Sketchfab's player shows a model that can be turned, not a film.
 bool is_from_sketchfab(const Embed& embed) {
   return text::lower(provider(embed)).contains("sketchfab") || embed.video->url.starts_with(SKETCHFAB);
 }

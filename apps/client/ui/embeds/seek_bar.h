@@ -9,7 +9,7 @@ namespace ui::embeds {
 
 struct SeekBar {
   Id id;
-  float left = 0, right = 0, middle = 0;  // where its track lies
+  float left = 0, right = 0, middle = 0;  // of its track
   float reach = 8;                        // the pointer finds it that far above and below
   Colour track;
 };

@@ -30,8 +30,8 @@ struct OpenList {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// What applications have taken of lists for several. A later choice begins with it, since they may take away what is
-// left out. An edited message begins anew.
+// The last choices sent from lists that take several. The next choice starts with them, since an application may undo
+// what is left out. After a message is edited, its lists start empty.
 struct TakenChoices {
   std::map<Id, std::vector<std::string>> by_list;
 };
@@ -199,7 +199,7 @@ class SelectMenu {
 }
 
 void draw_select_menu(App& app, Ui& ui, const Message& message, const Component& menu) {
-  SelectMenu(app, message, menu, ui.layer().id).draw(ui);  // a dialog may show the message above the chat
+  SelectMenu(app, message, menu, ui.layer().id).draw(ui);  // the layer: a dialog may show the message, too
 }
 
 }

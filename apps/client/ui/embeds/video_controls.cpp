@@ -109,7 +109,7 @@ class ControlBar {
 
   float mute_left() const { return bar_.max.x - 2 * BUTTON; }
 
-  // Answers where they end; where there is no room for them, where the play button does.
+  // Returns where the times end or, if there is no room for them, where the play button ends.
   float time_texts() {
     const struct {
       std::string text;
@@ -158,7 +158,7 @@ void draw_video_controls(App& app, Ui& ui, const ControlledVideo& video) {
   if (!playing) return draw_start_button(app, ui, video);
   const player::Status now = playing->player->status();
   if (now.error) return draw_error(ui, video, i18n::translate_format(now.error, {{"e", now.cause}}));
-  if (now.playing) ui.ctx().request_redraw_after(1);  // though no picture comes
+  if (now.playing) ui.ctx().request_redraw_after(1);  // for the times, even if no new picture comes
   if (now.loading) {
     paint_spinner(ui, Rect::around(video.box.rect.center(), {32, 32}), palette::WHITE);
   } else if (!now.playing) {

@@ -43,7 +43,7 @@ void draw_leave_note(App& app, Context& ctx) {
     ui.painter().rect(all.rect, {}, palette::black(255));
     const Rect way_out = ui.painter().text(all.rect.center(), CENTER, i18n::translate("Esc to exit full screen"),
                                            fonts::medium(14), palette::WHITE);
-    // A long host loses its beginning at the window's edge: its end says whose it is.
+    // A long host name is cut at its beginning, since its end says whose it is.
     ui.painter().text({way_out.min.x - GAP, all.rect.center().y}, RIGHT_CENTER, *host, fonts::medium(14),
                       palette::WHITE);
   });

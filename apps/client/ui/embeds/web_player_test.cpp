@@ -88,7 +88,7 @@ TEST_CASE_FIXTURE(Listener,
   wait(5);
   CHECK(page.place->covers.empty());
   page.events.push_back({WebEvent::NewWindow, "https://example.org/"});
-  CHECK_FALSE(ben.shows("Leaving TalVerno"));  // the page did it by itself
+  CHECK_FALSE(ben.shows("Leaving TalVerno"));  // the page did that, not the user
   page.events.push_back({.kind = WebEvent::NewWindow, .address = "https://example.org/", .by_click = true});
   CHECK(ben.shows("Leaving TalVerno"));
   CHECK_FALSE(page.place);

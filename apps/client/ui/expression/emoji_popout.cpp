@@ -19,7 +19,7 @@ namespace {
 
 constexpr float SEARCH_TOP = 16;
 
-// The whole of it shows in a small or zoomed window, too.
+// The popout also fits into a small or zoomed window.
 Vec2 size_within(const Rect& screen) {
   constexpr Vec2 SIZE{430, 440};
   constexpr float TO_EDGE = 8;

@@ -46,7 +46,7 @@ std::vector<Snowflake> top_emoji(App& app, std::optional<Snowflake> guild) {
   if (!guild || app.state<app::Session>().demo) return {};
   const auto answer = app::load(app, routes::top_emoji(*guild));
   if (!answer) return {};
-  std::multimap<uint64_t, Snowflake> ranked;  // equals stay as they came
+  std::multimap<uint64_t, Snowflake> ranked;  // equal ones keep their order
   for (const json::Value& item : (*answer)["items"].items())
     if (const auto emoji = id_from(item["emoji_id"]))
       ranked.emplace(taken<uint64_t>(item["emoji_rank"]).value_or(std::numeric_limits<uint64_t>::max()), *emoji);
@@ -82,7 +82,7 @@ class Builder {
     if (item) made.items.push_back(std::move(*item));
   }
 
-  // The items since `begin`; nothing when there are none.
+  // Makes a section of the items since `begin`, if there are any.
   void close_section(size_t begin, Section section) {
     section.begin = begin;
     section.end = made.items.size();
@@ -92,7 +92,7 @@ class Builder {
     made.sections.push_back(std::move(section));
   }
 
-  // The last item, unless another one was as good.
+  // Notes the last item as the best, unless there is one already.
   void note_best() {
     if (!made.best) made.best = made.items.size() - 1;
   }
@@ -192,8 +192,8 @@ class Builder {
   const uint8_t skin_tone_;
 };
 
-// All that the list is made of, but for what is used while it is shown: no emoji moves under the pointer that picks
-// several.
+// Identifies everything from which the list is made, except for the emoji that are used meanwhile: no emoji should move
+// while the user picks several.
 Id inputs_of(App& app, const EmojiQuery& asked, std::string_view query, const std::vector<Snowflake>& top) {
   const store::Store& store = app.store();
   const app::EmojiRights rights = app::emoji_rights(store, asked.channel.value_or(Snowflake{}));

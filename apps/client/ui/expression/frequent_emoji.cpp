@@ -19,8 +19,7 @@ struct FrequentEmoji {
   static constexpr auto lives = app::Lives::Program;
 };
 
-// The emoji with which the account reacts most. They are sorted anew after each use and with each new record of the
-// settings.
+// The emoji with which the account reacts most. They are sorted again after each use and whenever the settings change.
 struct OfAccount {
   uint64_t version = 0;
   size_t reactions = 0;
@@ -47,7 +46,7 @@ const std::vector<std::string>& emoji_of_account(App& app) {
   return known.emoji;
 }
 
-// The picker's 👍 ends in a variation selector, and others don't.
+// The same emoji may come with or without a variation selector.
 std::string as_the_service_spells(std::string_view emoji) {
   return emoji::unicode_emoji_text(emoji).value_or(std::string(emoji));
 }

@@ -13,7 +13,7 @@ namespace {
 
 constexpr float HEIGHT = 110, GAP = 8;
 
-// A line that climbs, in a frame.
+// A rising line in a frame.
 void paint_trend(Painter& painter, Vec2 center) {
   const LineStyle line{1.8f, palette::WHITE};
   painter.rect(Rect::around(center, {16, 14}), CornerRadii::same(3), {}, line);

@@ -43,8 +43,8 @@ struct GifPicker {
   View view{};
   uint64_t turned = 0;  // the pass in which this view was opened
   std::string search, favourites_filter;
-  std::optional<std::string> asked;               // what is searched for; none: trending ones
-  std::optional<steady_clock::time_point> typed;  // and not searched for yet
+  std::optional<std::string> asked;               // the search; none: trending GIFs
+  std::optional<steady_clock::time_point> typed;  // when something was typed that isn't searched for yet
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -65,8 +65,8 @@ FoundGif found_gif(const Gif& gif) {
           .still = has_still ? gif.preview : ""};
 }
 
-// Favourites that are files from messages have lost their addresses. Until the service has told new ones, they have
-// none.
+// The addresses of files from messages expire. Favourites of that kind have no address until the service has sent a new
+// one.
 std::vector<FavoriteGif> with_fresh_addresses(App& app, std::vector<FavoriteGif> gifs) {
   constexpr size_t MOST_AT_ONCE = 50;
   std::vector<std::string> expired;

@@ -56,7 +56,7 @@ bool draw_star(Ui& ui, const Rect& tile, bool is_favourite) {
   return is_over;
 }
 
-// Answers whether it was clicked, and where.
+// Returns whether the tile was clicked, and where.
 ClickedGif draw_tile(Ui& ui, const GifGrid& grid, const GifTile& tile, const Rect& rect, Id id) {
   const FavoriteGif& gif = *tile.gif;
   const Response response = ui.interact(rect, id, Sense::clicks());

@@ -57,7 +57,7 @@ TEST_CASE("a picked emoji goes to the cursor of the message box") {
   CHECK(window.draft() == "😀🐙");
 
   window.click("Select emoji");
-  window.client.screen.type("pizza");  // the mushroom before it goes by that word, too
+  window.client.screen.type("pizza");  // that word also finds the mushroom before it
   window.frames();
   window.client.screen.key(Key::Enter);
   window.frames();
@@ -159,7 +159,7 @@ TEST_CASE("a sticker arrives, and is the first to be offered again") {
   reply.message = store::history(dan.app.store(), discord::testing::GENERAL)->messages.back().id;
   server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
   dan.click("Fresh Loaf");
-  CHECK(reply.message);  // a refusal leaves it
+  CHECK(reply.message);  // a refused message keeps its reply
   dan.click("Open sticker picker");
   dan.click("Fresh Loaf");
   CHECK_FALSE(reply.message);

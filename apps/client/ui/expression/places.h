@@ -4,7 +4,7 @@
 
 namespace ui::expression {
 
-// Where a picker's parts stand within its window.
+// The places of a picker's parts within its window.
 struct Places {
   Rect search, body, footer;
   bool takes_focus = false;  // it has just opened

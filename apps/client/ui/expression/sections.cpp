@@ -128,7 +128,7 @@ Id cell_id(const SectionGrid& grid, Spot spot) {
   return grid.id.with(grid.sections[spot.section].key, spot.place);
 }
 
-// From cell to cell, and down from the search field to the first one.
+// The arrow keys lead from cell to cell, and Down leads from the search field to the first one.
 void follow_arrows(Ui& ui, const SectionGrid& grid, const std::set<uint64_t>& folded, const Cells& cells) {
   const bool is_searching = is_typing(ui.ctx()) && focused_layer(ui.ctx()) == ui.layer();
   if (is_searching && cells.first && ui.input().consume(Key::ArrowDown))
@@ -185,7 +185,8 @@ class Grid {
   }
 
  private:
-  // A held arrow key is quicker than the view that scrolls after it, and may lead to the row beyond.
+  // The area to draw, with the rows around the focused cell: a held arrow key is quicker than the scrolling, and may
+  // lead to the next row.
   Rect with_focused_row(Rect visible) const {
     const auto& focused = memory_.focused;
     if (!focused || focused->section >= grid_.sections.size()) return visible;
@@ -296,7 +297,7 @@ Frame picker_frame() {
 
 Colour recessed_fill() {
   const auto& colours = palette::current();
-  if (colours.light) return colours.bg_secondary;  // already stands out from the white around it
+  if (colours.light) return colours.bg_secondary;  // this already stands out from the white around it
   const auto part = [](uint8_t value, float more = 0) { return uint8_t(std::lround(float(value) * 0.7f + more)); };
   const Colour& fill = colours.bg_secondary;
   return {part(fill.r), part(fill.g), part(fill.b), part(fill.a, 76.5f)};

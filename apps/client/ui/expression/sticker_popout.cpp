@@ -43,7 +43,7 @@ struct StickerPopout {
 // Where a sticker comes from. It points into the answers that app::load keeps.
 struct Origin {
   enum Kind : uint8_t { Loading, Unreadable, Pack, Server } kind = Loading;
-  const json::Value* details = nullptr;  // of the pack or the server, as far as the service tells them
+  const json::Value* details = nullptr;  // of the pack or the server, as far as the service gives them
   const Guild* guild = nullptr;          // one of mine
   Snowflake guild_id{};
   bool is_gone = false;  // the service no longer has that pack

@@ -28,7 +28,7 @@ void clipped_to(Ui& ui, const Rect& rect, FunctionRef<void()> paint) {
   ui.set_clip_rect(before);
 }
 
-// The post's title, behind the signs of a pinned and of a locked post.
+// The post's title, after the icons for pinned and locked posts.
 void paint_title(Ui& ui, Vec2 left, float right, const PostCard& card, float text_size, float mark_size,
                  float mark_room) {
   for (const auto& [is_set, icon] : {std::pair{card.pinned, +icons::PIN}, {card.locked, +icons::PRIVATE_TEXT}}) {
@@ -49,7 +49,7 @@ void paint_thumbnail(Ui& ui, const Rect& rect, const PostCard& card) {
   paint_image_fit(ui, rect, card.thumbnail_url, INNER_CORNERS);
 }
 
-// `side`: which of its ends lies at `at`.
+// `side`: the end of the chip that `at` gives.
 Rect paint_reaction_chip(Ui& ui, Vec2 at, Align2 side, const Reaction& reaction) {
   const palette::Palette& colours = palette::current();
   const std::string count = reaction.count ? std::to_string(reaction.count) : "";
@@ -98,7 +98,7 @@ void paint_author_line(Ui& ui, Vec2 left, float right, const PostCard& card) {
   ui.painter().text(left, LEFT_CENTER, card.created_text, fonts::plain(12), colours.text_normal);
 }
 
-// Lets the text run out into the panel's colour, from `top` down.
+// Fades the text into the panel's colour, from `top` down.
 void paint_fade(Painter& painter, const Rect& panel, float top, Colour fill) {
   const Rect inside = panel.grown(-1);
   const float full = std::lerp(top, inside.max.y, 0.8f);

@@ -23,7 +23,7 @@ namespace {
 
 using discord::model::ForumTag;
 
-constexpr size_t ACTIVE_PAGES = 8;  // the gateway tells of all active threads anyway
+constexpr size_t ACTIVE_PAGES = 8;  // the gateway sends all active threads anyway
 
 std::vector<Message> read_messages(const json::Value& records) {
   std::vector<Message> messages;
@@ -61,7 +61,7 @@ ApiResult<PostPage> take_page(App& app, json::Value&& answer, AsOf as_of) {
   return page;
 }
 
-// What the listing has stays until as much of it is there anew.
+// While posts are loaded again, the old list stays until the new one is longer.
 void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPage>& last) {
   now.is_loaded = last || last.error || !now.posts.empty();
   feed.is_loading |= !last && !last.error;
@@ -71,7 +71,8 @@ void show(Feed& feed, Listing& listing, Listing&& now, const app::Loaded<PostPag
   ++feed.revision;
 }
 
-// Differs for each gateway session and each membership: both begin with a store that lacks the archived posts.
+// Differs for each gateway session and after each joining of the server: the store then begins without the archived
+// posts.
 uint64_t session_of(const store::Store& store, Snowflake forum) {
   const store::Member* me = store->me ? store::member(store, store::guild_of(store, forum), store->me->id) : nullptr;
   return std::hash<std::string>()(store->gateway_session_id) ^ (me ? me->joined.value : 0);
@@ -127,7 +128,7 @@ void sort(std::vector<const Channel*>& posts, const Feed& feed) {
   std::ranges::sort(posts, std::greater(), [&](const Channel* post) { return order_of(*post, feed); });
 }
 
-// The active posts: those that the service has named, and once it has answered those that the gateway tells of.
+// The active posts: those that the service has listed and, once it has answered, those that the gateway has sent.
 std::vector<const Channel*> active_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts;
   if (!feed.active.is_loaded) return posts;
@@ -144,7 +145,8 @@ std::vector<const Channel*> known_posts(const store::Store& store, std::span<con
   return posts;
 }
 
-// The posts that the service has named, and others that were archived since, as far back as its pages reach.
+// The archived posts that the service has listed, and those that were archived since, as far back as the loaded pages
+// reach.
 std::vector<const Channel*> archived_posts(const store::Store& store, const Feed& feed) {
   std::vector<const Channel*> posts = known_posts(store, feed.archived.posts);
   if (!feed.archived.is_loaded) return posts;

@@ -119,7 +119,7 @@ bool show_tag_popout(App& app, Context& ctx, const Channel& forum, const Rect& o
   });
 }
 
-// With a chevron at its end; the caller paints what stands before that.
+// A button with a chevron at its end; the caller paints what comes before that.
 Response pill_button(Ui& ui, float width, const char* name, bool is_open) {
   const palette::Palette& colours = palette::current();
   const Response pill = ui.allocate({width, HEIGHT}, Sense::clicks());

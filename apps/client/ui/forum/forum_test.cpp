@@ -80,7 +80,7 @@ TEST_CASE_FIXTURE(Forum, "a forum lists its posts, follows the gateway, and a cl
   add_post("Salt");
   CHECK(listed(ben) == Names{RULES, "Salt", LOAF, CAKE, KNIFE});
 
-  // A reply wakes an archived post, which then stands among the active ones only.
+  // A reply makes an archived post active again. It is then listed among the active ones only.
   const Snowflake knife = ben.app.state<forum::Feed>().archived.posts.at(0);
   change_channel(server.world, server.channel(knife), object({{"thread_metadata", object({{"archived", false}})}}));
   post_message(server.world, server.channel(knife), server.person("ana"), object({{"content", "A long one."}}));
@@ -102,7 +102,7 @@ TEST_CASE_FIXTURE(Forum, "what the gateway tells of posts counts more than answe
                              [](auto& entry) { return entry.second.record["name"].text(); })
         ->second;
   };
-  // Active posts are looked up now, and archived ones once all has been told.
+  // The active posts are searched for at once, the archived ones only after all events have arrived.
   server.weather = [](const Seen& seen) {
     if (seen.path.contains("archived=false")) return Fate::LateAnswer;
     return seen.path.contains("archived=true") ? Fate::LateRequest : Fate::Fine;
@@ -378,7 +378,7 @@ TEST_CASE_FIXTURE(Forum, "a page that fails costs only itself, and the list stay
   CHECK(listed(ben).size() == 3 + 31);
   CHECK(server.seen(SEARCH).size() == asked + 1);
 
-  // Reading a post for long: the answers have been dropped meanwhile.
+  // The user is away for so long that the answers have been dropped meanwhile.
   open(ben, discord::testing::GENERAL);
   ben.screen.advance(6 * 60);
   ben.click("Pinned Messages");
@@ -516,7 +516,7 @@ TEST_CASE_FIXTURE(Forum, "half a post goes on where it ended, whatever was opene
   ben.type("Rice");
   ben.key(Key::Enter);
   ben.type("How long");
-  CHECK(listed(ben).size() == 4);  // its title searches nothing
+  CHECK(listed(ben).size() == 4);  // the title isn't a search
   open(ben, discord::testing::GENERAL);
   open(ben);
   ben.type(" does it keep?");
@@ -631,7 +631,7 @@ TEST_CASE_FIXTURE(Forum, "a post whose answer can't be read is found, and what w
   ben.type("Rice");
   ben.key(Key::Enter);
   ben.type("How long?");
-  // The gateway tells of the post before it has a message, the answer afterwards.
+  // The gateway announces the post before it has a message, and the answer comes afterwards.
   server.gateway.mutate = [&](const json::Value& told) {
     const bool is_answer = told["name"] == "Rice" && !server.world.channels.rbegin()->second.messages.empty();
     return is_answer ? object({}) : told;

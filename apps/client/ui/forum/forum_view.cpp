@@ -28,8 +28,8 @@ const Channel* open_forum(App& app) {
   return channel && is_forum(channel->type) ? channel : nullptr;
 }
 
-// The keyboard begins at the post bar, unless that would scroll the list away from where it was left. Where a post that
-// one was writing in has been deleted, it waits until one turns to the forum.
+// The keyboard starts in the post bar, unless that would scroll the list away from where the user left it. If the field
+// in which they were writing has just been deleted, this waits, so that the rest of their words don't land here.
 void give_first_focus(App& app, Ui& ui, const Channel& forum) {
   if (keys_wait(ui.ctx())) return;
   if (std::exchange(app.state<Visit>().has_begun, true) || return_focus_to_post(app, forum)) return;

@@ -39,10 +39,10 @@ namespace {
 constexpr size_t LONGEST_TITLE = 100, MOST_TAGS = 5;
 constexpr float ROW = 32;
 
-// What is written of a post waits in the forum's draft, whatever is opened meanwhile.
+// A half-written post is kept in the forum's draft, whatever is opened meanwhile.
 struct PostBar {
   Snowflake forum;
-  std::string sought{};     // as long as no post is written
+  std::string sought{};     // the search, while no post is being written
   bool is_writing = false;  // a post
   bool is_posting = false;  // in the last frame
 };
@@ -57,7 +57,7 @@ drafts::NewThread& post_in(App& app, Snowflake forum) {
   return app::draft(app, forum).thread;
 }
 
-// The post that the form shows: while one is on its way, that one, since the draft then holds the next.
+// The post that the form shows. That is the one being sent, if there is one: the draft then holds the next post.
 drafts::NewThread& shown_post(App& app, Snowflake forum) {
   drafts::NewThread* sent = app::thread_on_its_way(app, forum);
   return sent ? *sent : post_in(app, forum);
@@ -82,7 +82,7 @@ bool can_post(App& app, const Channel& forum) {
   return has_message && !text::trim(post.name).empty();
 }
 
-// Half a post goes on in its message, once it has a title.
+// The title's field as long as the post is empty, then that of its message.
 Id field_to_write_in(App& app, Snowflake forum) {
   const auto& post = shown_post(app, forum);
   const bool lacks_title = text::trim(post.name).empty() && post.message.empty();
@@ -105,7 +105,7 @@ void drop_post(App& app, Snowflake forum) {
   if (PostBar* bar = bar_of(app, forum)) *bar = {.forum = forum};
 }
 
-// Escape is soon pressed, so the next post goes on with what was written in this one.
+// Escape is easily pressed by mistake, so the next post starts with the text of this one.
 void put_post_away(App& app, Snowflake forum) {
   drafts::NewThread post = post_in(app, forum);
   post.files = composer::waiting_uploads(app, forum);
@@ -138,7 +138,7 @@ void send_post(App& app, Snowflake id) {
   app::create_thread(app, id, ask, "Couldn't create the post: {e}");
 }
 
-// What a button or key asks for, at the end of the frame.
+// Runs what a button or key asks for, at the end of the frame.
 void later(App& app, const PostBar& bar, void (*act)(App&, Snowflake)) {
   app.later([=, forum = bar.forum](App& app) { act(app, forum); });
 }
@@ -164,7 +164,7 @@ bool draw_title_field(App& app, Ui& ui, PostBar& bar, bool may_create) {
   return is_entered;
 }
 
-// In a narrow window it leaves its words to screen readers, and the room to the field.
+// In a narrow window the button shows only its icon, to leave room for the field.
 bool draw_new_post_button(Ui& ui, const Rect& place) {
   const Id id = Id::of("forum_new_post");
   const IconLook sign{.glyph = 16,
@@ -189,7 +189,7 @@ void draw_search_row(App& app, Ui& ui, PostBar& bar, bool may_create) {
   const Rect field{row.min + Vec2{46, 0}, row.max - Vec2{button_width + 12, 0}};
   ui.child({.rect = field, .layout = Layout::row()}, [&](Ui& ui) {
     bool is_entered = false;
-    // A post that is on its way takes no more words.
+    // While a post is being sent, it can't be edited.
     ui.enabled_if(!app::thread_on_its_way(app, bar.forum),
                   [&](Ui& ui) { is_entered = draw_title_field(app, ui, bar, may_create); });
     if (!is_entered || text::trim(title_or_search(app, bar)).empty()) return;
@@ -281,7 +281,7 @@ void draw_composer(App& app, Ui& ui, const Channel& forum, PostBar& bar) {
     ui.scope(Id::of("forum_uploads"), [&](Ui& ui) { composer::draw_uploads(app, ui, forum.id); });
     draw_tag_picker(ui, forum, shown_post(app, forum.id).tags, store::allows(app.store(), forum.id, MANAGE_THREADS));
     ui.space(12);
-    // The right may go while one writes.
+    // The permission may be taken away while the user writes.
     if (!may_post(app, forum.id))
       label(ui, "You do not have permission to send messages in this channel.", fonts::plain(14),
             palette::current().text_muted);
@@ -297,7 +297,7 @@ void draw_post_bar(App& app, Ui& ui, const Channel& forum) {
   drafts::NewThread& post = post_in(app, forum.id);
   const bool is_posting = app::thread_on_its_way(app, forum.id);
   if (std::exchange(bar.is_posting, is_posting) && !is_posting) bar.is_writing = false;
-  bar.is_writing |= is_posting || !post.empty();  // refused, or pasted late
+  bar.is_writing |= is_posting || !post.empty();  // the post was refused, or something was pasted late
   const auto has_gone = [&](Snowflake tag) { return !std::ranges::count(forum.available_tags, tag, &ForumTag::id); };
   std::erase_if(post.tags, has_gone);
   const bool may_create = may_post(app, forum.id);

@@ -19,7 +19,7 @@ struct PostCard {
   uint32_t reply_count = 0;
   bool unread = false, pinned = false, locked = false;
 
-  // What follows is told by the post's first message, which has no author if it was deleted or isn't loaded.
+  // The rest comes from the post's first message. Without an author, that was deleted or isn't loaded.
   const discord::model::User* author = nullptr;
   bool is_starter_deleted = false;
   std::string_view author_name;

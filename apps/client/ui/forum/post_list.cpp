@@ -24,7 +24,7 @@ namespace {
 
 constexpr float GAP = 16;
 
-// What the list was asked for. Another question gets the posts in an order of its own.
+// What the user has asked the list for. With another question, the posts are sorted from scratch.
 struct Question {
   Snowflake forum;
   discord::routes::PostFilter filter;
@@ -32,7 +32,7 @@ struct Question {
   bool operator==(const Question&) const = default;
 };
 
-// The posts in rows; a list has one in each. Made anew only when something that it was made from has changed.
+// The posts in rows; in a list, each row has one. Rebuilt only when something in `source` has changed.
 struct Grid {
   struct Source {
     uint32_t feed = 0, channels = 0, last_messages = 0;
@@ -44,7 +44,7 @@ struct Grid {
   std::vector<Snowflake> posts;
   size_t columns = 1;
   float card_width = 0;
-  std::vector<float> tops{0};  // of each row, and last of where another one would begin
+  std::vector<float> tops{0};  // of each row, and the list's end
 };
 
 struct OpenedByKeyboard {
@@ -60,8 +60,8 @@ size_t gallery_columns(float width) {
   return size_t(std::max(1.f, std::floor((width / NARROWEST + width / WIDEST) / 2)));
 }
 
-// Who reads further down sees no card move away. Posts that are new or were answered take their places once the list's
-// beginning shows again; only the pages below go on.
+// While the user reads further down, no card moves. New and newly answered posts take their places once the top of the
+// list is in view again; until then, only its end grows.
 void leave_in_place(std::vector<const Channel*>& posts, std::span<const Snowflake> shown) {
   std::unordered_map<Snowflake, size_t> places;
   for (const Snowflake post : shown) places.emplace(post, places.size());
@@ -94,7 +94,7 @@ const Grid& laid_out(App& app, const Channel& forum, float width, bool shows_beg
   return grid;
 }
 
-// What a screen reader says of a post after its title.
+// What a screen reader says about a post after its title.
 std::string spoken_details(const PostCard& card) {
   std::string details(card.author_name);
   const auto add = [&](std::string_view part) {
@@ -169,7 +169,7 @@ void draw_status(App& app, Ui& ui, const app::Loaded<PostPage>& last, bool has_p
   if (last.error) {
     draw_failure(ui, last);
   } else if (!last && (is_search || !feed.archived.is_loaded || !has_posts)) {
-    draw_notice(ui, is_search ? "Searching…" : "Loading posts…", WidgetNode::Label);  // gone too soon to be told
+    draw_notice(ui, is_search ? "Searching…" : "Loading posts…", WidgetNode::Label);  // too short for screen readers
   } else if (!is_search && feed.archived.has_more) {
     if (!draw_load_more_row(ui) || !last) return;
     ++feed.archived_pages;

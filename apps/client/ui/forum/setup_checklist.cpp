@@ -67,7 +67,7 @@ void dismiss_a_while_after_all_is_done(App& app, Snowflake forum, bool is_all_do
     app.later([=](App& app) { dismiss(app, forum); });
 }
 
-// What somebody who has only that role may do in the forum.
+// The permissions in the forum of somebody who has only that role.
 Permissions role_permissions(const Guild& guild, const Channel& forum, const Role& role) {
   Permissions given = role.permissions;
   if (const auto everyone = std::ranges::find(guild.roles, guild.id, &Role::id); everyone != guild.roles.end())

@@ -25,7 +25,7 @@ float emoji_room(const ForumTag& tag, const PillLook& look) {
   return !emoji_of(tag) ? 0 : look.large ? 24 : 22;
 }
 
-// Answers its right edge.
+// Returns its right edge.
 float paint_chip(Ui& ui, Vec2 left_top, const ForumTag& tag, bool is_raised) {
   constexpr float HEIGHT = 24, INSET = 8;
   const palette::Palette& colours = palette::current();

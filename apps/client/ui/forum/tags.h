@@ -18,7 +18,7 @@ float tag_pill_width(Ui&, const ForumTag&, const PillLook& = {});
 Response tag_pill(Ui&, const ForumTag&, const PillLook& = {});
 void toggle_tag(std::vector<Snowflake>& chosen, Snowflake tag);
 
-// On a card: the first three, then how many more there are. `is_raised`: they lie on a picture.
+// On a card: the first three, then how many more there are. `is_raised`: they are on a picture.
 void paint_tag_chips(Ui&, Vec2 left_top, std::span<const ForumTag* const>, bool is_raised = false);
 
 }

@@ -36,7 +36,7 @@ bool says_only_its_name(const Activity& activity) {
   return activity.state.empty() && activity.details.empty() && !activity.assets;
 }
 
-// The latest start first. Friends who play the same and say no more about it share a card.
+// The latest start first. Friends who play the same game share a card if nothing but its name is known.
 std::vector<ActivityCard> activity_cards(const store::Store& store) {
   std::vector<ActivityCard> all;
   for (const auto& [user, relationship] : store->relationships) {

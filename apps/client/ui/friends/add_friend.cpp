@@ -50,7 +50,7 @@ void draw_name_row(App& app, Ui& ui, std::string& name) {
                               .busy = app::is_requesting_friend(app, wanted),
                               .min_size = {button_width(ui, send_request), 32}};
         if (!button(ui, send_request, look).clicked() && !entered) return;
-        focus_to_replace(ui.ctx(), FIELD, name);  // which stays until the service has taken it
+        focus_to_replace(ui.ctx(), FIELD, name);  // the name stays until the service has accepted it
         if (!wanted.empty()) app::request_friend(app, wanted);
       });
     });
@@ -104,7 +104,7 @@ void draw_add_friend(App& app, Ui& ui) {
 
 void request_by_name_sent(App& app, const events::FriendRequestSent& event) {
   std::string& name = app.state<NewFriend>().name;
-  if (text::trim(name) == event.name && app::has_arrived(app, event)) name.clear();  // else the next one is being typed
+  if (text::trim(name) == event.name && app::has_arrived(app, event)) name.clear();  // or the next one is being typed
 }
 
 }

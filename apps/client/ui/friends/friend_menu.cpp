@@ -21,7 +21,7 @@
 namespace ui::friends::friend_menu {
 namespace {
 
-// The question that takes the menu's place when its user removes a friend.
+// The question that replaces the menu when the user removes a friend.
 struct Removal {
   std::optional<Snowflake> user;  // none: closed
   Vec2 at;

@@ -41,7 +41,7 @@ struct Page {
   std::optional<bool> shows_notice;                                                       // none: not looked up yet
 };
 
-// Words that were typed by the way hide nobody on the next visit.
+// The search is forgotten when the page is left, so that it hides nobody on the next visit.
 struct Search {
   std::string words;
   static constexpr auto lives = app::Lives::Channel;
@@ -142,7 +142,7 @@ void draw_search(Ui& ui, std::string& search) {
   });
 }
 
-// The file that notes that the user has dismissed the notice about blocked people.
+// This file exists if the user has dismissed the notice about blocked people.
 std::filesystem::path marker() {
   return data_folders::config() / "blocked-notice-dismissed";
 }
@@ -154,7 +154,7 @@ bool shows_notice(App& app, Page& page) {
 
 void dismiss_notice(App& app, Page& page) {
   page.shows_notice = false;
-  // Without the file the notice is only back at the next start.
+  // If the file can't be written, the notice comes back at the next start.
   if (!app.state<app::Session>().demo) (void)files::replace(marker(), "1");
 }
 

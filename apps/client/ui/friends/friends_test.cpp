@@ -98,7 +98,7 @@ TEST_CASE("friends: one who is removed is asked about first") {
   home.click("Remove Friend");
   CHECK(home.client.sent<commands::UpdateFriend>().user == PEBBLE);
   CHECK_FALSE(home.client.sent<commands::UpdateFriend>().add);
-  CHECK(home.client.screen.find("More")->rect.min.y > row);  // theirs waits for the answer
+  CHECK(home.client.screen.find("More")->rect.min.y > row);  // Pebble's row shows a spinner instead
 }
 
 TEST_CASE("friends: a request by name is sent without its blanks, and the field empties when it arrived") {

@@ -39,7 +39,7 @@ TabLook look_of(const Tab& tab) {
 
 constexpr float DOT = 12, GAP = 16;
 
-// Of a tab without its caption.
+// The width of a tab without its caption.
 float frame_width(const Tab& tab) {
   constexpr float COUNT = 32;
   return 2 * look_of(tab).padding + (tab.count ? COUNT : 0) + GAP;
@@ -97,7 +97,7 @@ std::optional<size_t> draw_tabs(Ui& ui, std::span<const Tab> tabs) {
   return clicked;
 }
 
-// In a narrow window the icon alone tells the page.
+// In a narrow window, the icon replaces the title.
 std::optional<size_t> draw_page_header(Ui& ui, const char* icon, const Caption& title, std::span<const Tab> tabs) {
   constexpr float AROUND_TITLE = 2 * 16 + 20 + 3 * 8 + DOT;
   float needed = AROUND_TITLE + text_width(ui, title.shown(), fonts::bold(16));

@@ -31,7 +31,7 @@ void draw_stranger_dialog(App& app, Context& ctx) {
   const Snowflake user = users.front();
   const auto answer =
       modal::show(ctx,
-                  {.id = fmt::format("stranger_{}", user.value),  // a double press answers one question
+                  {.id = fmt::format("stranger_{}", user.value),  // so that a double press answers only one
                    .title = "Accept friend request?",
                    .confirm = "Accept",
                    .width = 398,

@@ -145,7 +145,7 @@ void draw_friends(Ui& ui, const store::Store& store, InviteDialog& dialog, const
   });
 }
 
-// Answers whether the person was taken out again.
+// True: the person was taken out again.
 bool draw_chip(Ui& ui, const store::Store& store, const User& user) {
   constexpr float HEIGHT = 30, MOST_NAME = 160, ROOM = 52;
   const auto& colours = palette::current();
@@ -178,7 +178,7 @@ void enter_search(Ui& ui, const store::Store& store, InviteDialog& dialog, const
   }
 }
 
-// The search text goes on behind the chips of those who are picked.
+// The search text follows the chips of the people who are picked.
 void draw_chips_and_search(Ui& ui, const store::Store& store, InviteDialog& dialog, const Target& target) {
   constexpr float LEAST_FIELD = 80;
   const auto& colours = palette::current();
@@ -254,7 +254,7 @@ void group_created(App& app, InviteDialog* dialog, const ApiResult<json::Value>&
   if (id) app::open_view(app, {}, *id);
 }
 
-// Groups have no name of their own at first: who is in one tells it.
+// Identifies a new group by its people, since it has no name at first.
 std::string name_of(std::vector<Snowflake> people) {
   std::ranges::sort(people);
   return fmt::format("{}", fmt::join(people | std::views::transform(&Snowflake::value), " "));
@@ -281,7 +281,7 @@ void create_conversation(App& app, const Channel* from) {
                 app::for_form<InviteDialog>(app, group_created));
 }
 
-// Each person is a request of their own; one toast tells of all refusals.
+// Each person is added by a separate request; one toast reports all refusals.
 struct Additions {
   size_t unanswered = 0;
   std::vector<Snowflake> refused{};
@@ -361,7 +361,7 @@ void draw_invite_dialog(App& app, Context& ctx) {
   auto& dialog = app.state<InviteDialog>();
   if (!dialog.open) return;
   const Target target = find_target(app.store(), dialog);
-  if (dialog.channel && !target.channel) return void(dialog = {});  // it would turn into another dialog
+  if (dialog.channel && !target.channel) return void(dialog = {});  // without its channel, this would be another dialog
   const char* title = !target.channel ? "New Message" : target.is_group() ? "Invite to Group DM" : "Add Friends to DM";
   const auto answer = modal::show(ctx,
                                   {.id = "group_invite",

@@ -33,7 +33,7 @@ TEST_CASE("group DM: friends are picked in the search field, and refused additio
   for (const char* name : {"ben", "cleo"}) ana.click(name);
   ana.click("Search");
   ana.type("d");
-  for (int i = 0; i < 4; ++i) {  // held: it takes the letter, and nobody who was picked
+  for (int i = 0; i < 4; ++i) {  // Backspace is held: it deletes the letter, but no person
     ana.screen.event(toolkit::event::KeyPress{.key = Key::Backspace, .pressed = true});
     ana.frame();
   }

@@ -35,7 +35,7 @@ std::vector<const User*> members_of(const store::Store& store, const Channel& gr
   return members;
 }
 
-// One's own row shows only the custom status.
+// The user's own row shows only the custom status.
 ActivitySummary activity_of(const store::Store& store, Snowflake user) {
   if (!store::is_me(store, user)) return activity_summary(store::activities(store, user));
   const auto status = store::custom_status(store, user);

@@ -31,7 +31,7 @@ struct Kitchen {
 
   void scroll_down() {
     ana.screen.wheel({0, -2000});
-    for (int i = 0; i < 30; ++i) ana.frame();  // it glides
+    for (int i = 0; i < 30; ++i) ana.frame();  // the scrolling takes some frames
   }
 };
 

@@ -23,7 +23,7 @@ std::vector<Snowflake> unread_channels(const store::Store& store, std::span<cons
 void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
   commands::AckMessages read;
   for (const Snowflake channel : unread_channels(app.store(), guilds)) {
-    // The open channel may be kept unread by hand, which ends, too.
+    // The user may have marked the open channel as unread, which ends, too.
     if (channel == app::place(app).channel) {
       app::mark_channel_read(app, channel);
       continue;
@@ -36,7 +36,7 @@ void mark_servers_read(App& app, std::span<const Snowflake> guilds) {
   }
   if (!read.marks.empty()) send_command(app.link(), read);
 
-  // The open channel has mostly been acknowledged by itself, while its marker still shows.
+  // The open channel is usually read already, but its "NEW" line may still show.
   const auto open = app::place(app).channel;
   const auto guild = open ? store::guild_of(app.store(), *open) : std::nullopt;
   if (guild && std::ranges::find(guilds, *guild) != guilds.end()) app.state<app::UnreadMarker>() = {};

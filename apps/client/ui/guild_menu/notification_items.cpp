@@ -59,7 +59,7 @@ void mute_channel(App& app, Snowflake channel, int64_t seconds) {
   save_channel(app, channel, {.mute = mute_for(seconds)});
 }
 
-// What holds for a channel that has no level of its own.
+// The level for a channel that has none of its own.
 uint8_t level_above(const store::Store& store, Snowflake id) {
   const Channel* channel = store::channel(store, id);
   if (channel && channel->parent_id) return store::notification_level(store, *channel->parent_id);
@@ -70,7 +70,7 @@ bool is_opted_in(const store::Store& store, Snowflake channel) {
   return store::channel_notifications(store, channel).flags & OPTED_IN;
 }
 
-// Whoever begins to choose channels starts with all that were listed before.
+// When users start to choose the channels that are listed, they start with all that they see.
 std::map<Snowflake, ChannelNotificationChanges> opt_into_all(App& app, const std::vector<Snowflake>& channels) {
   std::map<Snowflake, ChannelNotificationChanges> overrides;
   for (const Snowflake id : channels) {

@@ -43,7 +43,7 @@ constexpr const char* RAID_REASONS[] = {"Spamming channels", "Spamming DMs", "Sp
 
 struct RaidReport {
   std::optional<Snowflake> guild;
-  std::array<bool, std::size(RAID_REASONS)> chosen{};  // the service doesn't ask for them
+  std::array<bool, std::size(RAID_REASONS)> chosen{};  // not sent: the service doesn't ask for them
 };
 
 bool lies_ahead(const json::Value& timestamp) {
@@ -55,7 +55,7 @@ Pauses in_force(const Guild& guild, const json::Value& incidents) {
           .dms = lies_ahead(incidents[DMS_UNTIL])};
 }
 
-// A pause that was neither switched nor given another duration may be another moderator's, and stays.
+// A pause that the user neither switched nor prolonged may be another moderator's, and is left alone.
 routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edited) {
   const bool is_switched = before.invites != edited.invites || before.dms != edited.dms;
   const bool is_prolonged = !is_switched && before.hours != edited.hours;
@@ -100,7 +100,7 @@ void draw_actions(Ui& ui, const json::Value& incidents, bool has_disabled_invite
                        incidents[DMS_UNTIL]));
 }
 
-// A pause without an end is a feature of the server.
+// Invites that are paused without an end are a feature flag of the server.
 void end_lasting_pause(App& app, Snowflake guild) {
   const json::Value* record = app::find_loaded(app, routes::guild(guild));
   const auto before = record ? discord::model::taken<discord::model::GuildSettings>(*record) : std::nullopt;

@@ -2,7 +2,7 @@
 
 #include "ui/context_menu/context_menu.h"
 
-// The rows that the rail's menu and the header's menu of a server share. Each gives none for those who may not use it.
+// The rows that a server's menus in the rail and in the header share. Users who may not use a row don't get it.
 namespace ui::guild_menu {
 
 using context_menu::MenuItem, context_menu::MenuItems;

@@ -62,7 +62,7 @@ MenuItems items(App& app, Snowflake guild) {
       {move_item(app, guild)},
       leave_items(app, guild),
   });
-  for (MenuItem& item : all) item.icon = "";  // they are for the header's menu
+  for (MenuItem& item : all) item.icon = "";  // only the menu in the header has them
   all.insert(all.end(), {MenuItem{}, context_menu::copy_item("Copy Server ID", to_string(guild), icons::COPY_ID,
                                                              "Server ID copied.")});
   return all;

@@ -15,8 +15,8 @@ namespace {
 namespace settings_proto = discord::settings_proto;
 using settings_proto::Fields, settings_proto::Move, settings_proto::Moved;
 
-// Servers that the saved order doesn't know stand on top of the rail. A place among them exists only once they are
-// saved.
+// Servers that aren't in the saved order are at the top of the rail. They are added to it before something is placed
+// among them.
 void add_unsaved(Fields& fields, std::vector<Snowflake> unsaved, Placement placement, uint64_t target) {
   for (const auto& folder : settings_proto::guild_folders(fields))
     for (const Snowflake guild : folder.guild_ids) std::erase(unsaved, guild);

@@ -24,7 +24,7 @@ struct GuildPage {
   GuildPageKind kind{};
 };
 
-// Answers the room that is left beside the title.
+// Returns the room that is left beside the title.
 Rect draw_page_header(Ui& ui, const char* icon, const Caption& title) {
   const auto& colours = palette::current();
   const Rect bar = ui.allocate({ui.available_width(), 48}).rect;

@@ -16,7 +16,7 @@ namespace {
 
 constexpr uint32_t NEWEST_FIRST = routes::MemberSearch::NEWEST_FIRST, OLDEST_FIRST = routes::MemberSearch::OLDEST_FIRST;
 
-// True once the moment has come; until then a frame is asked for it.
+// True once the moment has come; until then, a frame is requested for it.
 bool is_due(Context& ctx, std::optional<double> moment) {
   if (moment && *moment > ctx.input().time) ctx.request_redraw_after(*moment - ctx.input().time);
   return moment && *moment <= ctx.input().time;
@@ -85,7 +85,7 @@ void show_page(App& app, MemberSearch& search) {
     const auto begin = search.known_here.begin();
     return search.rows.assign(begin + ptrdiff_t(first), begin + ptrdiff_t(end));
   }
-  // The pager leads to the last page at once.
+  // The pager can lead straight to the last pages: they are loaded from the end.
   const bool from_end = search.sort <= OLDEST_FIRST && total - first < first;
   const Members members = load_members(app, search, from_end, from_end ? total - first : end);
   if (search.loading) return;
@@ -93,7 +93,7 @@ void show_page(App& app, MemberSearch& search) {
   for (size_t row = first; row < end; ++row)
     if (const size_t place = from_end ? total - 1 - row : row; place < members.size())
       search.rows.push_back(*members[place]);
-  // In some orders the service tells only the first thousand.
+  // In some orders, the service lists only the first thousand.
   if (!search.rows.empty() || members.empty() || !search.error.empty()) return;
   search.page = (members.size() - 1) / search.page_size;
   app.ctx().request_redraw();

@@ -44,7 +44,7 @@ bool draw_members_sort(Ui& ui, uint32_t& sort) {
   return select_box<uint32_t>(ui, Id::of("gp_members_sort"), sort, sorts, look) && sort != before;
 }
 
-// Answers its right edge.
+// Returns its right edge.
 float draw_members_per_page(Ui& ui, const Rect& strip, float left, MemberSearch& search) {
   constexpr float WIDTH = 76, BESIDE = 2;
   place(ui, strip, left + BESIDE, {WIDTH, 32}, [&](Ui& ui) {

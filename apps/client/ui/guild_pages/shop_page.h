@@ -7,7 +7,6 @@
 namespace ui::guild_pages {
 
 void draw_shop_page(App&, Ui&, Snowflake guild);
-void draw_unpublished_notice(App&, Ui&, const Rect& room,
-                             Snowflake guild);  // beside the title, for its managers
+void draw_unpublished_notice(App&, Ui&, const Rect& room, Snowflake guild);  // beside the title, for its managers
 
 }

@@ -40,13 +40,14 @@ struct Submission {
   std::optional<double> sent_at{};  // none: its files are still being uploaded
 };
 
-// Files that were let go over the form, until they are handed over.
+// Files that were dropped onto the form, until they have been read.
 struct DroppedFiles {
   uint64_t number = 0;
   size_t place = 0;  // of their field
 };
 
-// A user who writes instead of waiting for the form gets it when they pause: their words must not go on in it.
+// If the user is typing when the form arrives, it opens at their next pause. Otherwise it would catch the rest of their
+// words.
 struct Deeds {
   uint64_t count = 0;
   double last = 0;  // the input's time
@@ -55,7 +56,7 @@ struct Deeds {
 struct FormDialog {
   std::optional<ModalForm> form;  // none: closed
   uint64_t number = 0;            // gives its widgets ids of their own
-  std::optional<Deeds> deeds{};   // it doesn't show yet
+  std::optional<Deeds> deeds{};   // the form waits for a pause; none: it shows
   std::vector<FieldState> fields{};
   Submission submission{};  // the latest
   DroppedFiles dropped{};
@@ -116,7 +117,7 @@ bool waits_for_pause(App& app, Context& ctx, FormDialog& dialog) {
   return left > 0;
 }
 
-// A busy form can't be closed, so it must not wait for ever.
+// A form that is being sent can't be closed, so it must not wait forever.
 void give_up_on_silence(App& app, Context& ctx, const FormDialog& dialog) {
   if (!dialog.opening.is_sending() || !dialog.submission.sent_at) return;
   const double left = *dialog.submission.sent_at + double(PATIENCE.count()) - ctx.input().time;
@@ -162,7 +163,7 @@ std::optional<size_t> drop_target(const FormDialog& dialog) {
   return {};
 }
 
-// Dropped files go to the field that had room when they were let go, however late they are read.
+// Dropped files go to the field that had room when they were dropped, however late they are read.
 void take_dropped_files(FormDialog& dialog, Context& ctx) {
   if (open_layers::front_window(ctx) == Id::of(FORM))
     if (const auto number = std::exchange(toolkit::dropped(ctx), {}))
@@ -189,7 +190,7 @@ void draw_head(Ui& ui, const ModalForm& form) {
              palette::current().header_primary, head.max.x - 44 - left);
 }
 
-// The application's name is bold, wherever a language puts it.
+// The application's name is bold, wherever the translation has it.
 TextJob warning_text(std::string_view application) {
   const std::string_view name = application.empty() ? i18n::translate("this app") : application;
   const Colour ink = palette::current().header_primary;

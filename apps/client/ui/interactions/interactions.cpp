@@ -33,7 +33,7 @@ struct Interactions {
   std::vector<Pending> pending;  // one of each message
   std::set<Snowflake> failed;    // messages whose latest one failed
   app::Moment asked;             // the last one
-  // Of commands, by their nonces.
+  // For commands, by their nonces.
   std::map<std::string, std::function<void(App&)>, std::less<>> on_failure;
 };
 
@@ -61,7 +61,7 @@ Result<routes::Interaction> begin_interaction(App& app, Snowflake channel, Snowf
 
 void send(App& app, const routes::Route<>& route, std::string nonce) {
   app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
-    if (answer) return;  // the gateway tells how it ended
+    if (answer) return;  // the gateway reports how it ended
     log::warn("talverno::ui", "interaction: {}", answer.error().text);
     finish(app, nonce, false);
   });
@@ -117,11 +117,11 @@ void interaction_accepted(App&, json::Reader&) {
 void form_arrived(App& app, json::Reader& dispatch) {
   const json::Value record = dispatch.value();
   if (!id_from(record["channel_id"])) return;
-  finish(app, record["nonce"].text(), true);  // it is the answer, also where it can't be read
+  finish(app, record["nonce"].text(), true);  // a form is the answer, even if it can't be read
   auto form = modal_form_from(record);
   if (!form) return;
   if (is_form_open(app))
-    return log::info("talverno::ui", "a second form was left out");  // what is typed into one stays
+    return log::info("talverno::ui", "a second form was left out");  // the open one may have text in it
   open_form(app, std::move(*form), app.state<Interactions>().asked);
 }
 

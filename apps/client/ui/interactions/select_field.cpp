@@ -91,10 +91,10 @@ void draw_select_field(Ui& ui, const SelectField& field) {
   const bool is_toggled = draw_box(ui, field).clicked();
   if (is_toggled) {
     field.is_open = !field.is_open;
-    ui.ctx().request_focus(field.id);  // the arrows walk from here, also after a press of the pointer
+    ui.ctx().request_focus(field.id);  // so that the arrow keys start here, also after a click
   }
   if (!field.enabled) field.is_open = false;
-  if (field.is_open && ui.input().consume(Key::Escape)) close_list(ui, field);  // not the form, with all that is typed
+  if (field.is_open && ui.input().consume(Key::Escape)) close_list(ui, field);  // and not the form, with all its text
   if (!field.is_open) return;
   ui.space(4);
   const Frame frame{.corners = CornerRadii::same(8), .fill = colours.bg_floating, .line = {1, colours.border}};

@@ -36,14 +36,15 @@ void fail(Prompt& prompt, const base::Error& error) {
   prompt.view.reset();
 }
 
-// Any other server than the service could have its users solve the captchas of others.
+// Names the server, unless it is the service itself: another server could have its users solve captchas for its own
+// purposes.
 std::string request_for_proof(const std::string& server) {
   if (discord::server::is_service_itself(server))
     return std::string(i18n::translate("Please confirm you're not a robot."));
   return i18n::translate_format("{server} asks you to confirm you're not a robot.", {{"server", server}});
 }
 
-// Answers where the page goes.
+// Returns the place for the page.
 Rect draw_body(Ui& ui, const std::string& server, const std::string& error) {
   constexpr float TALLEST = 476, LOWEST = 120, AROUND_PANEL = 230, ERROR_MARGIN = 24;
   const auto& colours = palette::current();

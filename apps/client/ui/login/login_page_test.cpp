@@ -75,7 +75,7 @@ TEST_CASE_FIXTURE(AtLogin, "login page: who has chosen no server of their own lo
   server.world.address = "https://discord.com";
   SUBCASE("after the installation") {
     ask_for_page(accounts::load_server("no such file"));
-    CHECK_FALSE(client.shows("Password"));  // it is for the page
+    CHECK_FALSE(client.shows("Password"));  // the password is for the page
   }
   SUBCASE("instead of a server that one has used") {
     for (const char* address : {"https://chat.example", "http://127.0.0.1:8787"}) {
@@ -109,7 +109,7 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
   bool is_form = false;
   SUBCASE("to the running session") {
     REQUIRE(net::is_refused("127.0.0.1", port));
-    CHECK_FALSE(client.shows("is run by 4321"));  // while another account is added
+    CHECK_FALSE(client.shows("is run by 4321"));  // not while another account is being added
     session.wanted = true;
     REQUIRE(net::is_refused("127.0.0.1", port));
   }
@@ -125,7 +125,7 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
   client.click("Continue");
   CHECK(trusted == std::vector{fmt::format("4321@127.0.0.1:{}", port)});
   CHECK_FALSE(net::is_refused("127.0.0.1", port));
-  CHECK(bool(form.attempt) == is_form);  // what is only being typed isn't sent
+  CHECK(bool(form.attempt) == is_form);  // a form that is still being filled in isn't sent
   close(theirs);
 }
 
@@ -156,7 +156,7 @@ TEST_CASE_FIXTURE(AtLogin,
                   "login page: it makes way for the question about a link that leaves it, and closes on Escape") {
   ask_for_page("discord.com");
   pages.last().events.push_back({WebEvent::Refused, "https://example.org/"});
-  CHECK_FALSE(client.shows("Leaving TalVerno"));  // the page went there by itself
+  CHECK_FALSE(client.shows("Leaving TalVerno"));  // the page did that, not the user
   pages.last().events.push_back({.kind = WebEvent::Refused, .address = "https://example.org/", .by_click = true});
   CHECK(client.shows("Leaving TalVerno"));
   CHECK_FALSE(pages.last().place);

@@ -44,7 +44,7 @@ std::string_view notice_text(App& app) {
   return screen.adds_account ? i18n::translate("Sign in to add an account") : "";
 }
 
-// Answers the notice's lower edge.
+// Returns the notice's lower edge.
 float draw_notice(App& app, Ui& ui) {
   constexpr float TO_TEXT = 72, PADDING = 18, LOWEST = 36;
   const Rect all = ui.max_rect();
@@ -61,15 +61,16 @@ float draw_notice(App& app, Ui& ui) {
   return strip.max.y;
 }
 
-// The first field that is still empty; after a refusal none is, and the password is the likeliest to be wrong.
+// The first field that is still empty. If all are filled in, the login was refused, most likely because of the
+// password.
 const std::string& field_to_fill(const ServerForm& form) {
   if (form.server.empty()) return form.server;
   if (form.login.empty()) return form.login;
   return form.registers && form.username.empty() ? form.username : form.password;
 }
 
-// Whenever nothing has the keyboard, a field takes it: on arriving here, after Enter, and after an attempt. What was
-// refused is typed anew, not behind itself.
+// If nothing has the keyboard, a field takes it: when the screen opens, after Enter, and after an attempt. After a
+// refusal, typing replaces the field's text.
 bool draw_fields(Ui& ui, ServerForm& form) {
   const bool is_free = !ui.ctx().focused() && !form.attempt && !is_for_service(form) && !pointer_busy(ui.input()) &&
                        !open_layers::any(ui.ctx());
@@ -147,7 +148,7 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
 void draw_card(App& app, Ui& ui, float top) {
   constexpr float WIDTH = 420, EDGE = 16, PADDING = 28, FIRST_GUESS = 520;
   auto& form = app.state<ServerForm>();
-  // Only once: whoever empties the field doesn't mean that server.
+  // Proposed only once: users who empty the field don't want that server.
   if (const auto& last = app.state<Session>().server;
       form.server.empty() && !last.empty() && !std::exchange(form.had_proposal, true)) {
     form.server = last;
@@ -178,10 +179,10 @@ void draw_card(App& app, Ui& ui, float top) {
 }
 
 void place_page(App& app, Ui& ui, float top) {
-  constexpr float TO_EDGE = 6;  // where the window is grabbed to resize it
+  constexpr float TO_EDGE = 6;  // left free for resizing the window by its edge
   const Rect room = ui.max_rect().grown(-TO_EDGE);
   web::place_login_page(app, web::slot_at(ui, {{room.min.x, top + TO_EDGE}, room.max}));
-  // Tab never leaves the page. A dialog above it has Escape for itself.
+  // Tab never leaves the page. If a dialog is open above the page, Escape closes the dialog.
   if (!open_layers::any(ui.ctx()) && ui.ctx().input().consume(Key::Escape)) app.later(web::close_login_page);
 }
 

@@ -70,7 +70,7 @@ TEST_CASE("login: the desktop asks for the keyring's password once the window is
   const accounts::Saved saved{.active = discord::model::AccountId{"https://chat.example", {1}}};
   app::connect_saved_login(client.app.link(), saved);
   CHECK_FALSE(client.sent<backend::commands::StartSession>().may_ask);
-  client.app.state<app::Session>() = {};  // no longer the demo's
+  client.app.state<app::Session>() = {};  // ends the demo
   app::adopt_saved_login(client.app, saved, "");
   client.forget_sent();
   app::ask_for_saved_login(client.app);
@@ -132,7 +132,7 @@ TEST_CASE("login: typing goes on in the field that is to be filled, whatever had
   enter("secret");
   CHECK(client.app.state<ServerForm>().login == "ana");
   CHECK(client.app.state<ServerForm>().password == "secret");
-  enter("Secret");  // it was refused
+  enter("Secret");  // replaces the refused one
   CHECK(client.app.state<ServerForm>().password == "Secret");
 }
 

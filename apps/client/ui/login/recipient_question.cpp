@@ -24,12 +24,13 @@ struct Question {
   app::Action confirmed, at_service{};
 };
 
-// The stranger about whom the user was asked last: the running session tries to connect again and again, and asks once.
+// The stranger about whom the user was asked last. The running session keeps trying to connect, but should ask only
+// once.
 struct AskedAbout {
   std::string stranger;
 };
 
-enum class Whose : uint8_t { Session, Form };  // login was held back
+enum class Whose : uint8_t { Session, Form };  // whose login was held back
 
 void go_on_with(App& app, const net::Stranger& stranger, Whose login) {
   net::trust(stranger);

@@ -36,7 +36,7 @@ const char* first_problem(const ServerForm& form) {
   return form.password.empty() ? "Enter your password" : nullptr;
 }
 
-// What the server says stays as it is.
+// Translates our own messages; what a server says stays as it is.
 std::string shown(const std::string& error) {
   constexpr const char* OURS[] = {"Couldn't reach that server. Check its address and your network.",
                                   "This address isn't a Talvern server's",
@@ -90,7 +90,7 @@ void submit(ServerForm& form, const toolkit::Context& ctx, std::optional<discord
   form.attempt = std::make_shared<Attempt>();
   form.attempt->server = *discord::server::normalised(form.server);
   form.attempt->captcha = std::move(captcha);
-  // A loop of its own: the network thread may be busy with the account that runs.
+  // This runs on its own thread, as the network thread may be busy with the account that is signed in.
   std::thread([attempt = form.attempt, who = std::move(who), ctx] {
     net::run_loop(sign_in(attempt, who));
     attempt->is_done = true;

@@ -95,7 +95,8 @@ void draw_links(App& app, Ui& ui, const Shown& shown) {
   });
 }
 
-// The small picture stands in while the large one loads. Asked for in the least size, it is never loaded anew.
+// Shows the small picture while the large one loads. It is requested in the smallest size, so that the copy that is
+// loaded already will do.
 void paint_preview(Ui& ui, const Rect& rect, const std::string& address, bool is_all) {
   const TextureLoad load = address.empty() ? NotSupported{} : ui.ctx().load_texture(address, {.pixels = Vec2{1, 1}});
   const auto* texture = std::get_if<Texture>(&load);

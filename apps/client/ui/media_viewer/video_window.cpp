@@ -34,7 +34,8 @@ bool has_ended(const player::Status& status) {
   return !status.playing && !status.error;
 }
 
-// The last picture begins a moment before the end, and a quest may ask for the whole video.
+// The position stops at the last picture, a moment before the end. A quest may demand the whole video, so that moment
+// is added.
 double played_seconds(const player::Status& status) {
   constexpr player::Seconds LAST_PICTURE{0.25};
   if (!has_ended(status) || !status.duration) return status.position.count();
@@ -46,7 +47,7 @@ void quest_completed(App& app, Snowflake quest) {
   app::toast(app, "Video quest complete! Claim the reward from Quests.");
 }
 
-// The quests are asked for after the answer: before it they would still show the old progress.
+// The quests are loaded again after the answer: before it, they would still show the old progress.
 void report(App& app, const WatchedVideo& video, double seconds, bool is_closing) {
   app::request(app, routes::report_video_progress(*video.quest, seconds),
                [quest = *video.quest, completes = seconds >= video.seconds, is_closing](App& app,

@@ -13,7 +13,7 @@ namespace {
 constexpr char PROGRESS[] = "/quests/7001/video-progress";
 constexpr char COMPLETE[] = "Quest complete! Claim your reward from the Quests page.";
 
-// The last half second of a video of twelve, all of which is to be watched.
+// The last half second of a video of twelve seconds, which has to be watched to the end.
 struct Watching {
   ::testing::Server server;
   ::testing::SignedIn ana{server, "ana"};
@@ -49,7 +49,7 @@ TEST_CASE_FIXTURE(Watching, "a video played to its end completes the quest, once
   watch(Snowflake{7001});
   REQUIRE(server.until([&] { return ana.shows(COMPLETE); }));
   server.settle();
-  CHECK(server.seen("/quests/@me").size() == asked + 1);  // the page behind it
+  CHECK(server.seen("/quests/@me").size() == asked + 1);  // the page behind has loaded them again
   ana.key(Key::Escape);
   CHECK(server.seen(PROGRESS).size() == 1);
 }

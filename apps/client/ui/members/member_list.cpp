@@ -64,7 +64,7 @@ std::string_view status_of(const store::UserPresence& presence) {
 }
 
 void draw(List& list, Ui& ui, const store::ListedMember& member) {
-  // Far from view a row is its height alone.
+  // Rows that are far from view only take their room.
   if (list.rows.leaves_out(member_row_id(member.user.id),
                            Rect::from_size(ui.cursor(), {ui.available_width(), list.row})))
     return draw(list, ui, std::monostate{});
@@ -118,7 +118,7 @@ size_t length_of(const store::MemberList& members) {
   return length;
 }
 
-// The service hands the list out in windows of 100; the next one is asked for when its place comes into view.
+// The service sends the list in parts of 100; the next one is requested when its place comes into view.
 void ask_for_more(List& list, Ui& ui) {
   constexpr size_t WINDOW = 100;
   const size_t count = list.members.items.size();
@@ -136,7 +136,7 @@ void draw_member_list(App& app, Ui& ui) {
   const auto id = channel ? store::member_list_id(app.store(), *channel) : std::nullopt;
   if (!id) return;
   const store::MemberList* members = store::member_list(app.store(), *channel);
-  if (!members) {  // outside the scroll area, which keeps its place for the list
+  if (!members) {  // no scroll area yet, as that would forget its position
     app::await_member_list(app, *channel);
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });

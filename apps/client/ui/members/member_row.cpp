@@ -25,7 +25,7 @@ namespace {
 constexpr float AVATAR = 32;
 constexpr float FADED = 0.3f;
 
-// The painter of the row fades with it, so all of this goes through the region.
+// All of this is painted through `ui`, whose painter fades with the row.
 void paint_picture(Ui& ui, const Rect& row, const Person& person, bool hovered) {
   const auto& colours = palette::current();
   const Rect picture = Rect::around({row.min.x + 32, row.center().y}, {AVATAR, AVATAR});
@@ -45,7 +45,7 @@ FontSpec name_font(const User& user) {
   return font;
 }
 
-// Answers where the next sign may begin.
+// Returns where the next sign may begin.
 float paint_sign(Ui& ui, Vec2 left_center, const char* icon, Colour colour, std::string_view says) {
   constexpr float SIZE = 14;
   const Rect box = Rect::around(left_center + Vec2{SIZE / 2, 0}, {SIZE, SIZE});
@@ -58,7 +58,7 @@ void paint_name_line(Ui& ui, Vec2 at, float right, const Person& person) {
   constexpr Colour GOLD{206, 129, 0, 255}, PINK{255, 115, 250, 255};
   constexpr float TO_TAG = 4, SIGN = 18;
   const auto tag = guild_tag(person.user);
-  // A long name ends early enough for what follows it.
+  // A long name is cut to leave room for what follows it.
   if (tag) right -= TO_TAG + server_tag_width(ui.painter(), *tag);
   right -= bot_tag_width(ui.painter(), person.user);
   if (person.devices) right -= SIGN * float(client_platforms(*person.devices).size());

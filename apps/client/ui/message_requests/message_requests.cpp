@@ -118,7 +118,7 @@ std::vector<const Channel*> requests(const store::Store& store, bool spam) {
   return found;
 }
 
-// One that the answer leaves out has no message any more.
+// A conversation that the answer leaves out has no messages any more.
 void take_previews(App& app, const std::vector<Snowflake>& channels, const json::Value& answer) {
   auto& previews = app.state<Page>().previews;
   for (const Snowflake id : channels) previews.erase(id);

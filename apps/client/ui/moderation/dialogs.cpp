@@ -58,7 +58,7 @@ struct OpenDialog {
   auto kept() { return std::tie(step); }
 };
 
-// The English texts go into the server's log, whatever one's own language is.
+// The English texts go into the server's audit log, whatever the user's own language is.
 constexpr const char *SPAM = "Suspicious or spam account", *HACKED = "Compromised or hacked account",
                      *RULES = "Breaking server rules";
 constexpr Choice<BanReason> BAN_REASONS[] = {
@@ -169,7 +169,7 @@ void draw(Ui& ui, const Member&, BanForm& ban) {
                        {.width = ui.available_width(), .button_height = 42, .text_size = 15});
 }
 
-// What the service is asked to do.
+// The requests to the service.
 
 void carry_out(App& app, Member member, const Nickname& nickname, Answered answered) {
   const auto user = store::is_me(app.store(), member.user.id) ? std::nullopt : std::optional(member.user.id);
@@ -197,7 +197,7 @@ void open(App& app, const OpenDialog& dialog) {
   app::open_form(app, {dialog.member->guild, dialog.member->user.id, dialog.step.index()}, dialog);
 }
 
-// The dialog stays until the service has agreed, so that a refusal loses nothing.
+// The dialog stays open until the service has accepted, so that a refusal loses nothing.
 void submit(App& app) {
   const auto& dialog = app.state<OpenDialog>();
   if (!dialog.member) return;

@@ -54,13 +54,13 @@ struct Facts {
   }
 };
 
-// Who can't moderate sees what is known already.
+// Loads the member's latest record, but only for users who can moderate them.
 void look_up(App& app, const Member& member) {
   const bool moderates = store::guild_permissions(app.store(), member.guild)
                              .has_any({KICK_MEMBERS, BAN_MEMBERS, MANAGE_NICKNAMES, MANAGE_ROLES, MODERATE_MEMBERS});
   if (!moderates || store::is_me(app.store(), member.user.id)) return;
   const bool is_known = !moderation::note_looked_up(app, member.guild, member.user.id);
-  if (is_known && !store::has_left(app.store(), member.guild, member.user.id)) return;  // who has left may be back
+  if (is_known && !store::has_left(app.store(), member.guild, member.user.id)) return;  // members who left may be back
   app::request(app, routes::member(member.guild, member.user.id),
                [member](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
                  if (answer) return moderation::apply_member(app, member.guild, *answer, as_of);

@@ -165,7 +165,7 @@ TEST_CASE("who was kicked by somebody else has no roles here any more, and can o
   server.settle();
   CHECK_FALSE(store::member(ana.app.store(), kitchen, ben));
 
-  // Their messages still lead to the menu.
+  // The menu still opens from the messages of a member who has left.
   member_menu::open(ana.app, {kitchen, {.id = ben, .username = "ben"}}, {200, 20});
   server.settle();
   CHECK(ana.shows("Ban ben"));

@@ -33,7 +33,7 @@ void paint_background(Ui& ui, const ShownPerson& shown, const Rect& body, float 
   }
 }
 
-// Paints the edges of the profile that don't lie on the window's own.
+// Paints the edges of the profile, except where it reaches the window's own.
 void paint_edges(Painter& painter, const Rect& body, const FullProfilePlan& plan) {
   const LineStyle line{1, palette::faint(41)};
   const auto [min, max] = body.grown(-0.5f);
@@ -96,7 +96,7 @@ std::vector<ProfileTab> tabs_of(const ShownPerson& shown) {
   return tabs;
 }
 
-// Replaces a section that has no tab. While the profile loads, its tab may still come.
+// Replaces a section that has no tab, but only once the profile is loaded: until then, the tab may still appear.
 void correct(std::optional<Section>& section, const std::vector<ProfileTab>& tabs, bool is_loaded) {
   if (!is_loaded || (section && std::ranges::count(tabs, *section, &ProfileTab::section) > 0)) return;
   section = section ? Section::Activity : tabs.front().section;

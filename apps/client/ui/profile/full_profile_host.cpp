@@ -20,7 +20,7 @@ struct FullProfile {
   std::optional<Section> section;
 };
 
-// A side too short for a window of its own is taken whole.
+// If the window is too narrow or too low, the profile takes its whole width or height.
 FullProfilePlan plan_for(Vec2 screen) {
   constexpr Vec2 LEAST{929, 785}, MOST{962, 800};
   constexpr float AROUND = 96, SHARE = 0.455f, LEAST_CARD = 300, MOST_CARD = 400, WIDE = 1025;

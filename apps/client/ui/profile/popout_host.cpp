@@ -23,7 +23,7 @@ namespace {
 
 constexpr float WIDTH = 300, THEME_BORDER = 2;
 
-// Answers that aren't sent yet, apart from messages that wait half-written in the conversations.
+// Replies to statuses that aren't sent yet. They are kept apart from the drafts of the conversations.
 struct StatusAnswers {
   std::map<Snowflake, std::string> to;
 };
@@ -78,7 +78,7 @@ std::string& message_to(App& app, Snowflake user) {
   const auto& popout = app.state<UserPopout>();
   if (popout.answered && popout.user && popout.user->id == user) return app::login_state<StatusAnswers>(app).to[user];
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
-  if (conversation) app::move_draft(app, user, conversation->id);  // begun before the other one wrote
+  if (conversation) app::move_draft(app, user, conversation->id);  // it was begun before there was a conversation
   return app::draft(app, conversation ? conversation->id : user).text;
 }
 

@@ -9,7 +9,7 @@
 
 namespace ui::profile {
 
-// The one popout about a person: whose it is and where it stands.
+// The one popout about a person: whose it is and where.
 struct UserPopout {
   std::optional<discord::model::User> user;  // none: closed
   std::optional<discord::model::Snowflake> guild;

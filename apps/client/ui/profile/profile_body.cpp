@@ -30,7 +30,7 @@ void draw_note_button(App& app, Ui& ui, const ShownPerson& shown, const Rect& ro
   const auto& streaming = app.state<prefs::StreamerMode>();
   const bool is_hidden = streaming.streamer_mode && streaming.streamer_hide_personal;
   if (shown.is_me || shown.is_app() || is_hidden) return;
-  const std::string note = note_about(app, shown.id());  // asked for before the pointer comes
+  const std::string note = note_about(app, shown.id());  // requested before the pointer gets there
   if (x + BOX > row.max.x || !ui.pointer_over(ui.clip_rect())) return;
 
   const Rect box = Rect::from_size({x, row.center().y - BOX / 2}, {BOX, BOX});

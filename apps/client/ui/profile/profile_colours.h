@@ -21,7 +21,7 @@ struct Theme {
 // None: no colours chosen, or the user doesn't want to see them.
 std::optional<Theme> theme_of(const discord::model::UserProfile*);
 
-palette::Palette palette_on(const std::optional<Theme>&);  // for what stands on such a card
+palette::Palette palette_on(const std::optional<Theme>&);  // for everything on such a card
 
 // The card behind everything; a theme frames it with the chosen colours.
 drawcore::Shape card_shape(const Rect&, const std::optional<Theme>&);

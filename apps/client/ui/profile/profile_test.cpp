@@ -166,7 +166,7 @@ TEST_CASE("profile popout: an answer to a status leaves a half-written message w
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
   const User ben = *store::user(ana.app.store(), server.person("ben").id);
-  app::message_user(ana.app, ben.id);  // goes by his id until it is made
+  app::message_user(ana.app, ben.id);  // the conversation has his id until it is created
   server.settle();
   const Snowflake conversation = *app::place(ana.app).channel;
   REQUIRE(conversation != ben.id);
@@ -263,7 +263,7 @@ TEST_CASE("full profile: has what the popout leaves out, and saves a note when i
   CHECK(saved.path == "/users/@me/notes/1002");
   CHECK((*saved.body)["note"].text() == "likes feathers");
 
-  // The gateway tells late of what another device wrote before.
+  // The gateway reports late what another device wrote earlier.
   const std::string older = to_text(json::object({{"id", demo::QUILL}, {"note", "likes ink"}}));
   profiles.client.receive(backend::events::Gateway{discord::gateway::Dispatch{"USER_NOTE_UPDATE", older}});
   CHECK(note_about(profiles.app, demo::QUILL) == "likes feathers");

@@ -20,7 +20,7 @@ ShownPerson look_up(App& app, const User& user, std::optional<Snowflake> guild, 
                     .error = asked.error,
                     .theme = theme_of(profile),
                     .is_me = store::is_me(app.store(), user.id)};
-  // A profile may lack what the list or message that was clicked had with it.
+  // The profile may lack details that came with the list or message that was clicked.
   if (!shown.user.avatar_decoration_data) shown.user.avatar_decoration_data = user.avatar_decoration_data;
   if (!shown.user.primary_guild) shown.user.primary_guild = user.primary_guild;
   if (shown.is_me) {  // the tag may have changed since

@@ -28,7 +28,7 @@ struct ShownPerson {
   const base::Error* error = nullptr;
   std::optional<Theme> theme;
   palette::Palette colours;
-  Colour behind;  // what lies behind the picture and its dot
+  Colour behind;  // behind the picture and its dot
   bool is_me = false;
 
   Snowflake id() const { return user.id; }

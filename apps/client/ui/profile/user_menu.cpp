@@ -27,7 +27,7 @@ namespace {
 
 using context_menu::copy_item, context_menu::MenuItems;
 
-// My servers to which I may invite the user, who isn't there yet.
+// The servers to which I may invite them, except for those where they are already.
 MenuItems invite_items(App& app, Snowflake user, const UserProfile* profile) {
   const store::Store& store = app.store();
   MenuItems items;

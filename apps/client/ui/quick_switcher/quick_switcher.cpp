@@ -42,7 +42,7 @@ constexpr float WIDEST = 560, TOP = 90, MARGIN = 16;
 
 struct Row {
   std::string name;
-  Caption subtitle;  // an English key or somebody's name; both can be searched as they are written here
+  Caption subtitle;  // an English key or somebody's name; both can be searched for
   std::string picture;
   enum Kind : uint8_t { Channel, Person, Server } kind;
   Snowflake id;
@@ -56,7 +56,7 @@ struct Switcher {
   SteadyOrder<RowKey> order{};
 };
 
-// Where the typed words stand. A name that is meant as a whole comes before all in which it is only a part.
+// Where the typed words were found, from the best match to the worst.
 enum Match : uint8_t { WholeName, Beginning, Within, KindAlone, Nowhere };  // KindAlone: in "Server" or the like
 
 class Search {
@@ -92,7 +92,7 @@ class Search {
     if (match != Nowhere && found_[match].size() < MOST_ROWS) found_[match].push_back(std::move(row));
   }
 
-  // "rec" means the channel "recipes", though it also stands in "Direct Message".
+  // "rec" means the channel "recipes", though "Direct Message" also contains it.
   void add_of_kind(Row row, std::string_view kind) {
     const Match by_name = match(row.name);
     add(std::move(row), by_name == Nowhere && query_.is_in(kind) ? KindAlone : by_name);
@@ -204,7 +204,7 @@ Response draw_row(Ui& ui, const Row& row, bool is_chosen) {
 
 constexpr Id QUERY = Id::of("switcher_query");
 
-// Tab goes on to the rows. Whatever is typed there belongs to the query all the same.
+// Tab leads on to the rows, but typing there still changes the query.
 bool is_among_rows(const Ui& ui) {
   const auto writes = [](const Event& event) {
     const auto* press = std::get_if<event::KeyPress>(&event);
@@ -231,7 +231,7 @@ void draw_field(Ui& ui, std::string& query) {
   });
 }
 
-// Answers the row that was picked.
+// Returns the row that was picked.
 const Row* draw_panel(Ui& ui, std::string& query, const std::vector<Row>& rows) {
   constexpr float LOWEST = 72, TALLEST = 360, REST_OF_PANEL = 140;
   const bool is_among_rows = quick_switcher::is_among_rows(ui);

@@ -30,7 +30,7 @@ void draw_chart(Ui& ui, const discord::reqlog::RequestLogMinute& minute) {
   const float unit = (HEIGHT - 2 * EDGE) / float(scale);
   const Colour media_colour = halved(colours.text_muted);
   for (size_t i = 0; i < minute.buckets.size(); ++i) {
-    // The log counts from its oldest second.
+    // The log's first bucket is the oldest second.
     const auto& [api, media] = minute.buckets[minute.buckets.size() - 1 - i];
     const float left = chart.min.x + FOR_SCALE + float(i) * width;
     float base = chart.max.y - EDGE;

@@ -111,11 +111,11 @@ void draw_name(Ui& ui, routes::NewChannel& channel) {
   if (channel.name.empty() && !ui.ctx().focused()) ui.ctx().request_focus(Id::of("create_channel_name"));
   if (field.changed && !is_category && !is_for_talk) channel.name = text::channel_name(channel.name);
   if (!field.submitted) return;
-  field.response.request_focus();  // a name that is refused can be mended at once
+  field.response.request_focus();  // a refused name can be corrected at once
   modal::confirm(ui);
 }
 
-// A channel without entries of its own has those of its category, which may be private, too.
+// A new channel gets the permissions of its category, which may be private.
 Caption who_sees_it(const store::Store& store, const routes::NewChannel& channel) {
   if (channel.type == ChannelType::Category)
     return "By making a category private, only selected members and roles will be able to view this category. Synced "

@@ -16,7 +16,7 @@
 namespace ui::server {
 namespace {
 
-// Each dialog waits for its answer, so that a slow line leaves nobody wondering.
+// Each dialog stays open until its request is answered.
 struct LeaveDialog {
   std::optional<Snowflake> guild;
   Opening opening{};
@@ -42,7 +42,7 @@ modal::Answer ask(Context& ctx, std::string_view id, const Caption& title, const
 }
 
 void leave(App& app, Snowflake guild) {
-  // A call in the server is left first, or it would end as if somebody had thrown the user out.
+  // A call in the server is left first. Otherwise it would end as if somebody had thrown the user out.
   if (voice_call::is_in_guild(app, guild)) voice_call::leave_voice(app);
   app::send<LeaveDialog>(app, routes::leave_guild(guild),
                          [](App& app, LeaveDialog* dialog, const ApiResult<void>& answer) {
@@ -50,7 +50,7 @@ void leave(App& app, Snowflake guild) {
                          });
 }
 
-// The channel goes at once, however late the gateway is.
+// Removes the channel with the answer, without waiting for the gateway.
 auto when_deleted(const store::Store& store, Snowflake channel) {
   const Channel* const known = store::channel(store, channel);
   const bool is_category = known && known->type == ChannelType::Category;

@@ -22,7 +22,7 @@ struct RightsGuard {
 namespace ui::server {
 namespace {
 
-// What the user has agreed to, until it is tried again.
+// The change that the user has agreed to, until it is tried again.
 struct Agreed {
   std::optional<store::RightsChange> change;
 };

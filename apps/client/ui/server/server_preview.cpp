@@ -43,7 +43,7 @@ Colour brand_colour(const GuildProfile& profile) {
   return rgb ? colour_math::from_rgb(*rgb) : palette::current().accent;
 }
 
-// Darker towards its lower edge, where the icon stands.
+// Darkens the banner towards its lower edge, where the icon is.
 void shade(Painter painter, const Rect& banner) {
   const Colour clear, dark = palette::black(70);
   drawcore::Mesh mesh{.indices = {0, 1, 2, 0, 2, 3}};

@@ -15,7 +15,7 @@ namespace {
 
 using namespace std::chrono;
 
-// In 2026 its clocks leap from 2:00 to 3:00 on 29 March, and go back from 3:00 to 2:00 on 25 October.
+// In 2026, clocks there go forward from 2:00 to 3:00 on 29 March, and back from 3:00 to 2:00 on 25 October.
 struct CentralEurope {
   CentralEurope() {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);

@@ -91,7 +91,7 @@ void draw_cards(App& app, Ui& ui, Snowflake guild, const std::vector<EventRow>& 
 }
 
 ListAnswer draw_event_list(App& app, Ui& ui, Snowflake guild) {
-  constexpr float BESIDE_LIST = 140;  // the header and some air
+  constexpr float BESIDE_LIST = 140;  // the header and some space
   const store::Store& store = app.store();
   ListAnswer answer = draw_header(ui, can_create_events(store, guild));
   const auto upcoming = app::load(app, routes::scheduled_events(guild));

@@ -35,7 +35,7 @@ void open(App& app, Snowflake guild, std::optional<EventForm> form) {
   app::reload(app, routes::scheduled_events(guild));
 }
 
-// The form has no words to keep.
+// Drops the form, which has no text worth keeping.
 void show_list(EventsPopup& popup) {
   popup = {.guild = popup.guild, .opened_over = popup.opened_over};
 }
@@ -106,7 +106,7 @@ void draw(App& app, Context& ctx) {
   if (!popup.guild) return;
   const auto view = app::place(app).guild;
   const bool is_elsewhere = view != popup.guild && view != popup.opened_over;
-  if (is_elsewhere && popup.form) return;  // half an event waits there
+  if (is_elsewhere && popup.form) return;  // the half-filled form waits until the user is back
   if (is_elsewhere || !store::guild(app.store(), *popup.guild)) return app::put_form_away<EventsPopup>(app);
   const popout::Popout look{.id = "events_popup",
                             .side = popout::Side::Centre,

@@ -127,7 +127,7 @@ void draw_places(Ui& ui, EventChannels channels, EventForm& form) {
   }
 }
 
-// Steps with a one-line field answer whether Enter was pressed in it.
+// Steps with a one-line field return whether Enter was pressed in it.
 bool draw_location_step(Ui& ui, const store::Store& store, EventChannels channels, EventForm& form) {
   draw_places(ui, channels, form);
   ui.space(14);
@@ -219,7 +219,8 @@ Pressed draw_footer(Ui& ui, const EventForm& form, bool is_valid, bool is_creati
   return pressed;
 }
 
-// While one fills in the event, the line stays free without a problem, too, so that the buttons below don't move.
+// While the user fills in the event, the line also keeps its room without a problem, so that the buttons below don't
+// move.
 void draw_problem(Ui& ui, Step step, const char* problem) {
   constexpr float LINE = 16;
   if (step == Step::Location || (step == Step::Review && !problem)) return;
@@ -244,7 +245,7 @@ WizardAnswer follow(Context& ctx, EventForm& form, Pressed pressed) {
 }
 
 WizardAnswer draw_wizard(App& app, Ui& ui, Snowflake guild, EventForm& form, bool is_creating) {
-  constexpr float BESIDE_STEP = 170;  // the bars, a problem, the buttons and some air
+  constexpr float BESIDE_STEP = 170;  // the bars, a problem, the buttons and some space
   const std::vector<const Channel*> channels = event_channel_choices(app.store(), guild);
   // The chosen channel may have been deleted or hidden meanwhile.
   if (std::ranges::find(channels, form.channel, &Channel::id) == channels.end()) form.channel.reset();

@@ -52,7 +52,7 @@ bool needs_older_route(App& app, Snowflake guild, const ApiResult<void>& answer)
          (answer.error().status == UNKNOWN && store::guild(app.store(), guild));
 }
 
-// Not a request of the window: GUILD_DELETE may close that before the answer is here.
+// Not sent as a request of the settings window, since GUILD_DELETE may close the window before the answer arrives.
 void delete_server(App& app, Snowflake guild) {
   const auto answered = app::for_form<Deletion>(app, [=](App& app, Deletion* deletion, const ApiResult<void>& answer) {
     deletion_answered(app, guild, deletion, answer);

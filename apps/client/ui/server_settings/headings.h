@@ -4,7 +4,7 @@
 
 namespace ui::server_settings {
 
-// Between a tab's title and the captions of its fields. `note` stands small behind it: "LVL 2".
+// A heading between a tab's title and the captions of its fields. `note` follows it in small letters: "LVL 2".
 void subsection_title(Ui&, const Caption&, const Caption& note = {});
 
 }

@@ -15,7 +15,7 @@ using app::App;
 using toolkit::Key;
 using Owner = ::testing::ServerSettingsTab;
 
-// Somebody throws ana out, and lets her in again.
+// Somebody kicks ana, and lets her in again.
 void be_kicked(Owner& owner) {
   const auto me = owner.server.person("ana").id;
   remove_member(owner.server.world, owner.server.guild(KITCHEN), me);
@@ -33,7 +33,7 @@ void be_logged_out(Owner& owner) {
   owner.server.settle();
 }
 
-// And what she typed is there when she is back.
+// After each of these, what ana typed is there when she is back.
 constexpr std::pair<const char*, void (*)(Owner&)> EXITS[] = {{"kicked", be_kicked}, {"logged out", be_logged_out}};
 
 TEST_CASE("what was typed in a server's settings outlasts a removal, and goes with \"Discard Changes\"") {

@@ -28,7 +28,7 @@ bool draw_entry(Ui& ui, const ColumnEntry& entry, bool selected) {
 }
 
 Rect place_in_view(const Ui& ui, float width) {
-  constexpr float ABOVE = 20, BELOW = 84, LOWEST = 160;  // the unsaved-changes bar lies below
+  constexpr float ABOVE = 20, BELOW = 84, LOWEST = 160;  // room for the unsaved-changes bar
   const float top = std::max(ui.cursor().y, ui.clip_rect().min.y + ABOVE);
   return Rect::from_size({ui.cursor().x, top}, {width, std::max(ui.clip_rect().max.y - BELOW - top, LOWEST)});
 }

@@ -36,7 +36,7 @@ struct DeleteButton {
   Vec2 center;
   std::string_view what;  // for screen readers and tests: "teapot: Delete"
   bool is_row_lit = false;
-  bool is_busy = false;  // a spinner stands in its place
+  bool is_busy = false;  // a spinner takes its place
   const char* tooltip = "Delete";
 };
 bool delete_button(Ui&, Id, const DeleteButton&);

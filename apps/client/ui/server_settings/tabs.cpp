@@ -3,7 +3,7 @@
 
 namespace ui::server_settings {
 
-// The sidebar of a server's settings, from the top. A group without a tab that the user may open doesn't show.
+// The sidebar of a server's settings, from the top. Groups without a tab that the user may open aren't shown.
 constexpr settings_frame::Entry TABS[] = {
     PROFILE_TAB,
     TAG_TAB,

@@ -29,7 +29,7 @@ struct Adoption {
   Opening opening{};
 };
 
-// Answers its left edge.
+// Returns its left edge.
 float paint_large_chip(Ui& ui, Vec2 right_center, const WornTag& tag) {
   const float badge_room = tag.badge_url.empty() ? 0 : 18;
   const Rect chip =

@@ -78,7 +78,7 @@ Rgb with_luminance(const Rgb& colour, double wanted) {
   return mix(dark, light, 0.5);
 }
 
-// The head of tag_badges.txt tells how an entry reads.
+// The head of tag_badges.txt explains the entries.
 Rgb colour_of(std::string entry, const BadgeColours& colours, const std::vector<Rgb>& earlier) {
   const char kind = entry.contains(':') ? entry.front() : 0;
   std::ranges::replace(entry, ':', ' ');

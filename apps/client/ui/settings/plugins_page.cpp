@@ -25,7 +25,7 @@ struct Unfolded {
   std::set<size_t> plugins;  // whose settings show
 };
 
-// One row of a plug-in's settings. Each form answers the new value in the pass in which the user changes it.
+// One row of a plug-in's settings. Each form returns the new value in the pass in which the user changes it.
 struct SettingRow {
   using Changed = std::optional<SettingValue>;
 

@@ -1,4 +1,4 @@
-// The page, and each plug-in that a room draws, in whole clients.
+// Tests the page, and each plug-in that a room draws, in whole clients.
 #include <doctest/doctest.h>
 
 #include "app/messages/drafts.h"

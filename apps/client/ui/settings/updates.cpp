@@ -93,7 +93,8 @@ void draw_update_question(App& app, Context& ctx) {
   });
   asks = answer == modal::Open;
   if (answer != modal::Confirmed) return;
-  // The end of the program hangs up, and its next start offers to go back. Until then a restart may fail.
+  // The call isn't left here, since the restart may still fail: ending the program hangs up, and its next start offers
+  // to rejoin.
   log::info(LOG, "updater: leaving the call to restart into the new version");
   app.later(app::restart);
 }

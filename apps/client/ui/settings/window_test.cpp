@@ -110,7 +110,7 @@ TEST_CASE("user settings: the search finds every switch, list and slider by its 
       const bool is_setting =
           widget.kind == WidgetNode::Checkbox || widget.kind == WidgetNode::Select || widget.kind == WidgetNode::Slider;
       if (!is_setting || widget.rect.min.x < SIDEBAR) continue;
-      // That of a select box is its choice's.
+      // The label of a select box is that of its choice.
       const bool has_caption = widget.details && !widget.details->words.caption.empty();
       captions.insert(has_caption ? widget.details->words.caption : widget.label);
     }

@@ -66,7 +66,7 @@ void draw_nitro_banner(Ui& ui, const Subscription* subscription, float width) {
   constexpr float HEIGHT = 120, NARROWEST_TEXT = 300;
   const Vec2 button{subscription ? 190.f : 140.f, 40};
   const float beside = width - button.x - 2 * MARGIN - GAP;
-  const bool is_stacked = beside < NARROWEST_TEXT;  // the button stands below the texts
+  const bool is_stacked = beside < NARROWEST_TEXT;  // the button is below the texts
   const Rect banner = ui.allocate({width, is_stacked ? HEIGHT + 48 : HEIGHT}).rect;
   paint_gradient_rect(ui, banner, 12, VIOLET, MAGENTA);
 

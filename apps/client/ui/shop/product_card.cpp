@@ -36,7 +36,7 @@ const char* kind_name(const ShopProduct& product) {
   return kind == std::end(KINDS) ? "Collectible" : kind->name;
 }
 
-// Empty: it has none for that group of buyers.
+// Empty: it has no price for that group of buyers.
 std::string price_for(const ShopProduct& product, const char* group) {
   const auto price = product.prices.find(group);
   if (price == product.prices.end() || price->second.country_prices.prices.empty()) return {};

@@ -37,7 +37,7 @@ media_viewer::WatchedVideo video_to_watch(const Quest& quest, const QuestVideo& 
   return watched;
 }
 
-// Darkens the picture's foot, on which white text stands.
+// Darkens the lower part of the picture, behind the white text.
 void paint_shade(Painter& painter, const Rect& rect) {
   drawcore::Mesh shade;
   shade.add_textured_rect(rect, {}, {});
@@ -74,7 +74,7 @@ void paint_reward_picture(Ui& ui, const Rect& tile, const Quest& quest) {
   if (!picture.empty()) paint_image_fit(ui, tile, picture, CornerRadii::same(8));
 }
 
-// Answers the part of the box that the text covers.
+// Returns the part of the box that the text covers.
 Rect paint_wrapped(Ui& ui, const Rect& box, std::string_view text, const FontSpec& font, Colour colour) {
   const GalleyRef galley = ui.painter().layout(text, font, colour, box.width());
   ui.painter_at(box).galley(box.min, galley, colour);

@@ -71,8 +71,8 @@ bool is_profile_open(App& app) {
   return app.state<profile::UserPopout>().user.has_value();
 }
 
-// What a shortcut opens takes the place of the overlay, or of a profile, whose field would hear what is typed next.
-// They count as open until a pass has gone by without them.
+// Closes the overlay and any profile first, as a profile's field would take what is typed next. They count as open
+// until a pass has been drawn without them, so `toggle` waits that long.
 template <void (*toggle)(App&)> void in_their_place(App& app) {
   if (!is_overlay_open(app) && !is_profile_open(app)) return toggle(app);
   if (is_overlay_open(app)) toggle_overlay(app);
@@ -80,7 +80,7 @@ template <void (*toggle)(App&)> void in_their_place(App& app) {
   app.later([](App& app) { app.later(toggle); });
 }
 
-// A button tells whether it is pressed, a key in words how it is now.
+// After a shortcut, screen readers say the new state, as there is no button that they could read.
 template <void (*toggle)(App&)> void toggle_and_tell(App& app) {
   const auto& self = app.state<prefs::SelfVoice>();
   const bool was_deaf = self.self_deaf;
@@ -115,7 +115,7 @@ struct Shortcut {
   void (*run)(App&);
   enum When : uint8_t { SignedIn, NothingOpen, Always } when = SignedIn;  // NothingOpen: no popout or dialog either
   bool repeats = false;
-  bool (*gives_way)(App&) = nullptr;  // to NothingOpen: what is open closes for it
+  bool (*gives_way)(App&) = nullptr;  // for NothingOpen: true if what is open may be closed for it
 };
 // clang-format off: one line each, or branches that add some side by side won't merge
 constexpr Shortcut SHORTCUTS[] = {
@@ -147,7 +147,7 @@ bool matches(const Shortcut& shortcut, const event::KeyPress& key) {
 
 void run_global_shortcuts(App& app, Context& ctx) {
   if (settings::is_recording_shortcut(app))
-    return void(ctx.input().remove_events<event::Text>());  // they search nothing
+    return void(ctx.input().remove_events<event::Text>());  // the recorded key must not type anything
   const bool all_work = app.state<app::Session>().wanted && !login::is_captcha_pending(app);
   take_overlay_keys(app, ctx.input());
   std::vector<const Shortcut*> pressed;

@@ -47,7 +47,7 @@ float natural_width(Ui& ui, const Keybind& bind) {
   return std::ceil(widest) + 2 * PADDING;
 }
 
-// Columns begin equally wide, and share what is left until each holds its widest card.
+// Columns start with equal widths, and share the remaining room until each fits its widest card.
 std::vector<float> column_widths(Ui& ui, std::span<const Keybind> binds, float room) {
   constexpr float NARROWEST = 180;
   const auto count = size_t(std::max(1.f, (room + GAP) / (NARROWEST + GAP)));
@@ -115,7 +115,7 @@ void draw_sections(Ui& ui) {
   }
 }
 
-// Answers its height.
+// Returns its height.
 float draw_header(App& app, Ui& ui) {
   constexpr float MARGIN = 40, TILES = 268;
   const auto& colours = palette::current();

@@ -8,7 +8,7 @@ namespace ui::shortcuts {
 
 bool is_overlay_open(App&);
 void toggle_overlay(App&);
-void take_overlay_keys(App&, InputState&);  // Escape and the arrows, before what lies below sees them
+void take_overlay_keys(App&, InputState&);  // Escape and the arrows, before anything behind the overlay sees them
 void draw_overlay(App&, Context&);          // a frame piece
 
 }

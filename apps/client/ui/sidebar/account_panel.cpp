@@ -57,7 +57,7 @@ struct Plate {
     if (is_worn) return colours.light ? palette::black(230) : palette::WHITE.scaled(230.f / 255);
     return lit ? colours.header_primary : colours.interactive_normal;
   }
-  // What lies behind the presence dot: the plate shows the more, the further right.
+  // The colour behind the presence dot. The nameplate gets stronger to the right.
   Colour behind(const Ui& ui, const Rect& panel, Vec2 at) const {
     const Colour plain = theme_surface_colour(ui.ctx(), at, Pane::Tinted, palette::current().bg_secondary_alt);
     if (!colour) return plain;
@@ -150,7 +150,7 @@ struct Silenced {
   bool by_self = false, by_server = false;
 };
 
-// The toggle, and the chevron of its menu.
+// A toggle button, and the chevron that opens its menu.
 void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& button, Silenced silenced,
                       const Plate& plate) {
   const bool off = silenced.by_self || silenced.by_server;
@@ -183,7 +183,7 @@ void draw_voice_group(App& app, Ui& ui, const Rect& group, const VoiceButton& bu
   if (chevron.clicked()) app.later([&button, group](App& app) { voice_menu::toggle(app, button.menu, group); });
 }
 
-// GameActivityToggle.
+// The button of the plug-in GameActivityToggle.
 void draw_activity_button(App& app, Ui& ui, Vec2 center, const Plate& plate) {
   const bool is_shared = app::read_bool_setting(app, "show_current_game", true);
   const IconLook look{.glyph = 20,
@@ -218,7 +218,7 @@ void draw_account_panel(App& app, Ui& ui, const Rect& panel) {
   const bool has_activity_button = app::plugin_settings(app, app::plugins::GAME_ACTIVITY_TOGGLE);
   const Vec2 settings{right - BUTTON / 2, middle}, activity{settings.x - BUTTON - GAP, middle};
   const Vec2 corner = (has_activity_button ? activity : settings) - Vec2{BUTTON / 2, BUTTON / 2};
-  // A narrow sidebar keeps room for the name: the menus behind the chevrons open from the settings, too.
+  // In a narrow sidebar, the name gets the room of the chevrons: what their menus offer is also in the settings.
   constexpr float ROOM_FOR_NAME = 80;
   const bool has_room = corner.x - 2 * (GROUP + GAP) - panel.min.x >= 12 + AVATAR + 8 + ROOM_FOR_NAME;
   const float group = has_room ? GROUP : BUTTON;

@@ -19,7 +19,7 @@ struct ChannelDrag {
   std::optional<Snowflake> channel;
 };
 
-// Each category with all that is in it as one row, for a category that is dragged.
+// Joins each category and its channels into one row, for dragging a category.
 std::vector<Row> blocks_of(const std::vector<Row>& rows) {
   std::vector<Row> blocks;
   for (const Row& row : rows) {

@@ -82,7 +82,7 @@ MenuItems channel_items(App& app, const Channel& channel) {
   });
 }
 
-// The channels in it, then their threads.
+// The category's channels, then their threads.
 std::vector<Snowflake> inside(const store::Store& store, const Channel& category) {
   std::vector<Snowflake> channels;
   const auto siblings = store->guild_channels.find(*category.guild_id);

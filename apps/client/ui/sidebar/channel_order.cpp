@@ -29,7 +29,7 @@ std::vector<Snowflake> in_order(const store::Store& store, Snowflake guild, Func
   return found;
 }
 
-// Text and voice channels are numbered apart, the voice channels below.
+// Text and voice channels are numbered separately, and the voice channels come below.
 std::vector<Snowflake> new_order(const store::Store& store, const Channel& moved, const Channel& target,
                                  std::optional<Snowflake> parent, bool after) {
   auto order = in_order(store, *moved.guild_id, [&](const Channel& other) {
@@ -65,7 +65,7 @@ Order put(App& app, Order order, AsOf as_of) {
   return store::place_channels(app.store(), std::get<std::vector<store::ChannelPlace>>(order), as_of);
 }
 
-// A moved channel keeps its permissions, also in a private category.
+// A moved channel keeps its permissions, even in a private category, so the user is told if everyone can still see it.
 void tell_if_still_public(App& app, const Channel& moved, const Channel& category) {
   const auto hidden_from = store::change_of_overwrites(app.store(), moved, category.permission_overwrites).hidden_from;
   if (std::ranges::count(hidden_from, *moved.guild_id) == 0) return;

@@ -35,7 +35,7 @@ void paint_background(Painter& painter, const Response& row, const RowState& sta
   painter.rect(inside, CornerRadii::same(8), state.selected ? colours.bg_selected : colours.bg_hover);
 }
 
-// Answers where the name ends.
+// Returns where the name ends.
 float paint_name(Ui& ui, const Response& row, const RowState& state, float end_room) {
   const FontSpec font = state.unread && !state.muted ? fonts::bold(16) : fonts::medium(16);
   const float left = row.rect.min.x + NAME_LEFT, right = row.rect.max.x - SIDE - end_room;
@@ -78,8 +78,8 @@ void LimitPill::paint(Painter& painter, float right, float middle) const {
   painter.text({left + people_width + 3 + (most_width - 6) / 2, middle}, CENTER, most, fonts::medium(12), text);
 }
 
-// From the channel above down to this thread and, unless it is the last, on to the next. Its colour lets the ground
-// through, so no piece lies on another.
+// The line from the channel above to this thread and, unless it is the last, on to the next. Its colour is translucent,
+// so no piece may overlap another.
 void paint_branch(Painter& painter, const Rect& row, bool is_last) {
   constexpr float BEND = 6, STEPS = 6;
   const Colour colour = palette::current().interactive_muted;

@@ -32,7 +32,7 @@
 namespace ui::sidebar {
 namespace {
 
-// Empty: it has none, or may not show it.
+// Empty: the server has no banner, or may not show it.
 std::string banner_address(const Guild* guild) {
   if (!guild || guild->banner.empty()) return {};
   const bool may_show =
@@ -74,7 +74,7 @@ void draw_header(App& app, Ui& ui, const Rect& bar, const Guild* guild, const Ba
     draw_list_title(ui, bar, "Favourites");
 }
 
-// In the last run the list was scrolled: it goes back there, as soon as it is long enough.
+// Scrolls a list to where it was when the program last ended, as soon as the list is long enough.
 struct Returning {
   std::set<std::optional<Snowflake>> seen;
   std::optional<Snowflake> view;

@@ -49,8 +49,8 @@ struct PlacedRow {
   enum Kind : uint8_t { Category, Channel, Thread, Person } kind;
   Snowflake id;
   float top = 0, height = 0;
-  Snowflake channel{};  // the one that a person is in
-  bool is_last = true;  // no thread stands below
+  Snowflake channel{};  // of a person's row: the channel that they are in
+  bool is_last = true;  // no thread follows
 
   Id row_id() const {
     return kind == Category ? Id::of("category", id)
@@ -59,8 +59,8 @@ struct PlacedRow {
   }
 };
 
-// Where every row stands. It is made anew only when something in it has changed, so that a frame costs as much as the
-// rows it shows, however many channels there are.
+// The place of every row. It is rebuilt only when something in it has changed, so that a frame costs only as much as
+// the rows that it shows, however many channels there are.
 struct Layout {
   using MadeFrom = std::array<uint64_t, 11>;
   MadeFrom made_from{};
@@ -84,7 +84,7 @@ Layout::MadeFrom sources(App& app, Snowflake guild) {
           uint64_t(format::now_ms() / 3'600'000)};  // threads go quiet by the hour
 }
 
-// A thread is listed for some days after its last message, or after somebody has made it or opened it again.
+// A thread stays listed for some days after its last message, or after it was created or reopened.
 bool has_gone_quiet(const discord::model::Channel& thread) {
   const auto& metadata = thread.thread_metadata;
   if (!metadata || metadata->auto_archive_duration == 0) return false;
@@ -127,7 +127,7 @@ class LayoutMaker {
     layout_.rows.push_back(row);
   }
 
-  // Adds the first entry; whether it shows depends on those behind it.
+  // Adds the first entry. Whether it shows also depends on the entries after it.
   void add_entry(std::span<const store::ChannelTreeEntry> from) {
     const store::ChannelTreeEntry& entry = from.front();
     if (entry.kind == store::ChannelTreeEntry::Category)
@@ -140,8 +140,8 @@ class LayoutMaker {
         add({PlacedRow::Person, user, 0, voice_member_height(), entry.id});
   }
 
-  // Closed categories hide their channels and threads, and threads that have gone quiet hide. What is open or new
-  // stays, and so do the channels of such threads.
+  // Channels and threads in closed categories are hidden, and so are quiet threads. What is open or unread stays, as do
+  // the channels of such threads.
   bool is_folded_away(std::span<const store::ChannelTreeEntry> from) const {
     const store::ChannelTreeEntry& entry = from.front();
     const bool is_thread = entry.kind == store::ChannelTreeEntry::Thread;
@@ -227,7 +227,7 @@ RowState row_state(App& app, Snowflake id, std::string_view name) {
           .muted = store::channel_muted(store, id)};
 }
 
-// Who looks at their call follows it to the next channel.
+// If the user is looking at their call, the next channel's call is shown as well.
 void join(App& app, Snowflake channel) {
   const auto open = app::place(app).channel;
   const bool was_shown = open && voice_call::is_in(app, *open);

@@ -19,7 +19,7 @@ namespace {
 
 struct RailDrag {
   Dragged item;
-  RailMarks seen;  // in the last frame, while it was held: the rail moves on by itself
+  RailMarks seen;  // from the last frame of the drag, as the rail may scroll meanwhile
 };
 
 bool is_still_there(const store::Store& store, const Dragged& item) {

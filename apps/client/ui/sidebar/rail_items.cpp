@@ -43,7 +43,7 @@ struct OpenFolders {
   static constexpr auto lives = base::Lives::Program;
 };
 
-// The demo leaves no traces on the disk.
+// The demo neither reads nor saves them.
 std::set<uint64_t>& open_folders(App& app) {
   auto& folders = app.state<OpenFolders>();
   if (!std::exchange(folders.loaded, true) && !app.state<app::Session>().demo)
@@ -58,7 +58,7 @@ void toggle_folder(App& app, uint64_t id) {
 }
 
 struct RailEntry {
-  const store::GuildFolder* folder = nullptr;  // none: a server that stands alone
+  const store::GuildFolder* folder = nullptr;  // null: a server outside of folders
   std::vector<Snowflake> guilds;               // those the store knows
 };
 
@@ -72,7 +72,7 @@ std::vector<RailEntry> rail_entries(const store::Store& store) {
     placed.insert(entry.guilds.begin(), entry.guilds.end());
     if (!entry.guilds.empty()) entries.push_back(std::move(entry));
   }
-  // What the saved order doesn't know yet stands on top.
+  // Servers that aren't in the saved order yet are at the top.
   std::vector<RailEntry> alone;
   for (const Snowflake guild : store->guild_order)
     if (!placed.contains(guild)) alone.push_back({.guilds = {guild}});

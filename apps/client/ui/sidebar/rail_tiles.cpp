@@ -19,7 +19,7 @@
 namespace ui::sidebar {
 namespace {
 
-constexpr float REACH = 240;  // beyond the visible part: pictures there load ahead
+constexpr float REACH = 240;  // beyond the visible part; pictures within it are loaded ahead
 
 // The white pill at the rail's left edge grows from unread to hovered to selected.
 void paint_pill(Painter& painter, const Rect& place, float half_height) {
@@ -50,7 +50,7 @@ Colour behind_badge(const Ui& ui, Vec2 at) {
 
 void paint_voice_badge(Ui& ui, const Rect& tile) {
   constexpr Colour DARK{28, 27, 29, 255};             // in every theme
-  const Vec2 center{tile.max.x - 4, tile.min.y + 4};  // clear of the initials
+  const Vec2 center{tile.max.x - 4, tile.min.y + 4};  // doesn't cover the initials
   ui.painter().circle(center, 10, behind_badge(ui, center));
   ui.painter().circle(center, 8, DARK);
   paint_icon(ui.painter(), center, icons::VOICE_CHANNEL, 11, palette::WHITE);
@@ -91,7 +91,7 @@ void paint_rail_tile(Ui& ui, const Response& place, const RailTile& look) {
   const bool lit = look.selected || is_lit(place);
   if (look.icon.empty() || !paint_squircle_image(ui, tile, look.icon)) {
     paint_squircle(ui.painter(), tile, lit ? colours.accent : Colour{29, 27, 26, 46});
-    // While a picture is on the way, initials would only flash up.
+    // No initials while a picture is loading: they would only flash up.
     if (look.icon.empty()) paint_label(ui, tile, look.label, lit ? palette::WHITE : colours.text_normal);
   }
 

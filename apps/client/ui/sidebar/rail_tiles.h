@@ -6,7 +6,7 @@
 
 #include "ui/widgets/names.h"
 
-// What stands in the server rail: places 72 wide and 48 high, each with a tile of 40 at its top.
+// The tiles of the server rail. Each place is 72 wide and 48 high, with a tile of 40 at its top.
 namespace ui::sidebar {
 
 inline constexpr Vec2 RAIL_PLACE{72, 48};

@@ -15,12 +15,12 @@
 namespace ui::sidebar {
 namespace {
 
-// Points at mentions out of sight. Answers by how much to scroll, to bring them to the middle.
+// Points to mentions that are out of sight. Returns how far to scroll, to bring them to the middle.
 float draw_new_pill(Ui& ui, const Rect& viewport, bool above, float mention_top) {
   const float top = above ? viewport.min.y + 8 : viewport.max.y - 48;
   const Rect pill = Rect::from_size({viewport.min.x + 8, top}, {56, 24});
   const Response response =
-      ui.interact(pill, Id::of("rail_new_pill", above), {.click = true});  // keys go from server to server
+      ui.interact(pill, Id::of("rail_new_pill", above), {.click = true});  // the keyboard goes from server to server
   ui.painter().rect(pill.moved({0, 4}).grown(2), CornerRadii::same(14), palette::black(26));
   ui.painter().rect(pill, CornerRadii::same(12), palette::MENTION_RED, {1, palette::current().border});
   ui.painter().text(pill.center(), CENTER, i18n::translate("NEW"), fonts::bold(12), palette::WHITE);

@@ -26,7 +26,8 @@ void add_servers(testing::Server& server, int count) {
                server.person("ana").id);
 }
 
-// Holds it at the list's lower end until the list has scrolled all the way, and lets it go a little higher.
+// Drags a row or server to the list's lower end, holds it there until the list has scrolled all the way, and drops it a
+// little higher.
 void drag_past_the_end(testing::SignedIn& client, std::string_view label, std::string_view last) {
   const toolkit::Vec2 from = client.screen.find(label)->rect.center();
   client.screen.move(from);

@@ -21,7 +21,7 @@ void draw_user_panel(App& app, Context& ctx, const Rect& card) {
   area.show(ctx, [&](Ui& ui) {
     motion::request(ctx, ui.layer(), {.kind = motion::Kind::Off});
     name_layer(ui, WidgetDetails::Landmark, i18n::translate("Account"));
-    ui.allocate_rect(card);  // what lies under the card doesn't feel the pointer
+    ui.allocate_rect(card);  // so that what is behind the card doesn't react to the pointer
     set_text_grayscale(ui, true);
     const auto& colours = palette::current();
     ui.painter().rect(card, CornerRadii::same(8), panel_fill(colours, colours.bg_secondary_alt));

@@ -37,7 +37,7 @@ std::vector<StatusIcon> status_icons(const store::VoiceFlags& flags) {
   return icons;
 }
 
-// What the icons say, for who hears the row.
+// What the icons say, for screen readers.
 std::string spoken_status(const store::VoiceFlags& flags) {
   std::string status;
   const auto add = [&](bool holds, const char* text) {
@@ -63,7 +63,7 @@ float paint_live_pill(Painter& painter, float right, float middle) {
   return pill.min.x - 4;
 }
 
-// Answers where the name must end.
+// Returns where the name must end.
 float paint_status(Painter& painter, const Rect& row, const store::VoiceFlags& flags) {
   constexpr float FIRST = 22, STEP = 20;
   const auto& colours = palette::current();

@@ -29,9 +29,9 @@ constexpr float WIDTH = 500, MARGIN = 10, INNER_HEIGHT = 460, GAP = 8;
 struct Picker {
   std::optional<Rect> button;  // none: closed
   uint64_t opened_frame = 0;
-  std::string search;  // stays for the next time
+  std::string search;  // kept for the next time
   bool shows_volume = false;
-  SoundUses uses;  // when it was opened: what is played must not move the others under the pointer
+  SoundUses uses;  // as it was when the picker opened, so that no sound moves under the pointer
 };
 
 void draw_header(Ui& ui, Picker& picker) {

@@ -75,7 +75,7 @@ void paint_header(Ui& ui, const Rect& row, const Section& section) {
   paint_line(ui, at, section.title.shown(), fonts::bold(13), ink, row.max.x - at.x);
 }
 
-// Null: it can be used.
+// Null: the sound can be used.
 const char* why_unusable(App& app, const SoundboardSound& sound) {
   if (!sound.available) return "This sound is unavailable because its server has lost boosts";
   if (!sound.guild || sound.guild == call_guild(app) || store::has_nitro(app.store())) return nullptr;
@@ -119,7 +119,7 @@ std::vector<Section> sections(App& app, std::span<const SoundboardSound> default
     all.push_back(with_sounds({guild->name, Id::of(guild->id), "", media::guild_icon_url(*guild, 64)},
                               app.state<GuildSounds>().lists[guild->id]));
 
-  // The service's own sounds stand behind the last guild whose sounds the user may play.
+  // The service's own sounds come after the last guild whose sounds the user may play.
   const size_t playable =
       store::has_nitro(app.store()) ? guilds.size() : !guilds.empty() && guilds[0]->id == call_guild(app);
   all.insert(all.begin() + ptrdiff_t(playable),

@@ -22,13 +22,14 @@ namespace {
 
 using discord::model::id_from;
 
-// Nobody tells what changed while the gateway was away, or while I was no member.
+// The guilds whose sounds were requested. They are requested again after a new gateway session or a new joining, as
+// nobody reports what changed before that.
 struct Requested {
   std::string session;
   std::map<Snowflake, Snowflake> guilds{};  // and when I joined them
 };
 
-// The service tells the sender of a sound too, who has heard it already.
+// The service also sends a sound back to the user who played it and has heard it already.
 struct LastSent {
   Snowflake sound{};
   double at = 0;

@@ -17,7 +17,7 @@ namespace ui::soundboard {
 namespace {
 
 constexpr size_t MOST_KEPT = 16 << 20;  // bytes
-constexpr int MOST_AWAITED = 3;         // of one person's, as many as are heard at once
+constexpr int MOST_AWAITED = 3;         // of one person; no more are heard at once
 
 struct Play {
   float volume = 0;  // the sound's own

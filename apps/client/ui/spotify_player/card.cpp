@@ -41,7 +41,7 @@ void draw_opener(App& app, Ui& ui, Vec2 center, Popout popout, const char* icon,
     app.later([popout](App& app) { toggle(app, popout); });
 }
 
-// Two lines beside the cover, which answer the pointer together. The hint has what doesn't fit.
+// Two lines beside the cover, which react to the pointer as one.
 Response draw_lines(Ui& ui, const Rect& room, std::string_view title, std::string_view below, Colour below_ink,
                     bool is_link) {
   const Response lines = ui.interact(room, Id::of("spotify_lines"), is_link ? Sense::clicks() : Sense::hover());
@@ -78,7 +78,7 @@ void draw_track(Ui& ui, const Rect& cover, const Rect& room, const Heard& heard)
 
 constexpr double KEY_STEP_MS = 5000;
 
-// Where the user holds or has put the knob, in milliseconds.
+// Where the user is holding the knob or has released it, in milliseconds.
 std::optional<uint64_t> wanted_position(Ui& ui, const Response& bar, uint64_t progress, uint64_t duration) {
   const auto within_track = [&](double ms) { return uint64_t(std::clamp(ms, 0., double(duration))); };
   if (const int steps = bar.has_focus() ? take_sideways_steps(ui.input()) : 0)

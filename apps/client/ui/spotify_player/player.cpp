@@ -14,7 +14,7 @@
 namespace ui::spotify_player {
 namespace {
 
-// Actions whose answer is awaited. Each is answered by one state, or by a failure.
+// Counts the actions that haven't been answered. Each is answered by one state, or by a failure.
 struct Asked {
   std::optional<double> at;
   int unanswered = 0;
@@ -106,7 +106,7 @@ void poll(App& app, toolkit::Context& ctx) {
 }
 
 void state_arrived(App& app, events::SpotifyState&& event) {
-  if (!note_answer(app)) return;  // it would take back what was clicked since
+  if (!note_answer(app)) return;  // it would undo what was clicked since
   auto& heard = app.state<Heard>();
   if (event.player) {
     heard = {std::move(*event.player), app.ctx().input().time, {}};

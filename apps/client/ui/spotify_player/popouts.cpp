@@ -112,7 +112,7 @@ void toggle(App& app, Popout popout) {
   auto& opened = app.state<Opened>();
   opened = {opened.popout == popout ? Popout::None : popout};
   if (opened.popout != Popout::Playlists) return;
-  if (auto& known = app.state<Playlists>().answer; known && !*known) known.reset();  // a list stays up meanwhile
+  if (auto& known = app.state<Playlists>().answer; known && !*known) known.reset();  // drops an error, but no list
   send_command(app.link(), commands::SpotifyControl{{Action::Playlists}});
 }
 

@@ -25,7 +25,7 @@ using store::Imposed;
 
 constexpr SliderRange VOLUME{.to = voice::LOUDEST_PERCENT};
 
-// A forum and a page have none.
+// Forums and pages have none.
 bool has_message_box(App& app) {
   const app::Place& place = app::place(app);
   if (!place.channel || place.home) return false;
@@ -87,7 +87,7 @@ std::vector<MenuItem> moderating_items(App& app, Snowflake user, Snowflake chann
   if (may(DEAFEN_MEMBERS))
     items.push_back(impose_item(app, "Server Deafen", *guild, user, Imposed::Deafen, flags.server_deafened));
 
-  // The user's own entry may be that of another device, which only the service can take out.
+  // The user may be in the call with another device, which only the service can disconnect.
   const bool is_me = store::is_me(app.store(), user);
   if (is_me && voice_call::is_in(app, channel))
     items.push_back({.label = "Disconnect", .action = voice_call::leave_voice, .danger = true});

@@ -27,11 +27,11 @@ constexpr std::string_view IDS[] = {"voice_input",  "voice_output",      "voice_
 struct VoiceMenu {
   std::optional<Kind> kind;  // none: closed
   Rect anchor;               // the button, or the point that was clicked
-  uint64_t button_seen = 0;  // in that frame
+  uint64_t button_seen = 0;  // the last frame that drew the button
   Snowflake user{}, channel{};
 };
 
-// The menu that the last press closed: when that press becomes a click on the same person, it stays closed.
+// The menu that the last press closed. If the press becomes a click on the same person, the menu stays closed.
 struct PressedAway {
   VoiceMenu menu;
 };
@@ -169,7 +169,7 @@ void draw(App& app, Context& ctx) {
   if (open.kind && !may_stay(app, open)) open = {};
   if (!open.kind) return;
   std::vector<MenuItem> items = items_of(app, open);
-  // A press on the button is left to the button, whose click closes the menu.
+  // A press on the button doesn't count as one outside the menu: its click closes the menu.
   items.push_back({.draw = [&](Ui& ui) { open_layers::count_as_inside(ui, open.anchor); }});
   const auto outcome = menu::show(ctx, place_of(ctx, open), items);
   if (outcome.chosen) app.later(*outcome.chosen);

@@ -107,7 +107,7 @@ TEST_CASE_FIXTURE(Lounge, "a member in the call can be turned up, muted and mode
   CHECK(is_muted());
   CHECK_FALSE(is_locally_muted(voice, dan));
 
-  // A click by mistake is taken back by the next one, before the gateway has told of either.
+  // A second click undoes the first one, before the gateway has reported either.
   server.gateway.hold(true);
   for (const bool mutes : {false, true}) {
     ana.click("Server Mute");

@@ -32,20 +32,20 @@ struct PendingLink {
 
 struct Links {
   std::optional<PendingLink> pending;
-  std::string confirmed;  // the last address to which the user agreed: it isn't asked about again
+  std::string confirmed;  // the last address to which the user agreed: no question about it again
   std::string opened;     // the last address that was opened
   double opened_at = 0;
-  bool is_refreshed = false;  // the next one, whatever this computer's clock says
+  bool is_refreshed = false;  // the next address is fresh, whatever this computer's clock says
 };
 
-// In lower case, as parse_url answers it, and without dots at its end.
+// In lower case, as parse_url returns it, and without dots at its end.
 std::optional<std::string> link_host(std::string_view address) {
   auto host = text::parse_url(address).and_then([](const text::Url& url) { return url.host; });
   while (host && host->ends_with('.')) host->pop_back();
   return host;
 }
 
-// Whoever double-clicks a link wants one page.
+// A double click on a link should open one page only.
 bool is_second_half(const Links& links, std::string_view address, double now) {
   constexpr double DOUBLE_CLICK_SECONDS = 0.5;
   return address == links.opened && now - links.opened_at < DOUBLE_CLICK_SECONDS;
@@ -55,7 +55,7 @@ bool is_trusted(App& app, std::string_view host) {
   const auto covers = [&](std::string_view domain) {
     return !domain.empty() && (host == domain || host.ends_with(fmt::format(".{}", domain)));
   };
-  // Files in messages lie at the server itself.
+  // Files in messages come from the user's server itself.
   return app::plugin_settings(app, app::plugins::ALWAYS_TRUST) || host == link_host(discord::server::base_url()) ||
          std::ranges::any_of(discord::addresses::OWN_DOMAINS, covers) ||
          std::ranges::any_of(app.state<prefs::Privacy>().trusted_domains, covers);
@@ -83,7 +83,7 @@ void refresh(App& app, const std::string& address) {
 }
 
 void draw_body(Ui& ui, PendingLink& link) {
-  constexpr size_t LONGEST_SHOWN = 400;  // more would push the buttons out of the window
+  constexpr size_t LONGEST_SHOWN = 400;  // a longer address would push the buttons out of the window
   const Colour ink = palette::current().text_normal;
   ui.spacing().y = 0;
   label(ui, "This link is taking you to the following website", fonts::plain(14), ink);
@@ -107,8 +107,8 @@ void check_link(App& app, Context& ctx) {
     return log::warn("talverno::app", "refused to open a link that isn't a web address ({})",
                      web::address_for_log(link->url));
 
-  // The desktop gets the address as it was understood here, so that no other reading leads elsewhere. A user name goes:
-  // in "https://discord.com@example.org" it hides the host.
+  // The desktop gets the address as it was parsed here, so that no browser can read it differently. The user name is
+  // removed: in "https://discord.com@example.org", it hides the host.
   auto url = text::parse_url(link->url);
   url->username = url->password = "";
   link->url = text::to_string(*url);

@@ -24,14 +24,14 @@ constexpr Loss LOSSES[] = {
     {&app::Losses::drafts, "You have written something that isn't sent yet, and this computer can't keep it."},
 };
 
-// A login takes its drafts along, also from where they are kept.
+// Logging out also deletes the saved drafts of the account.
 constexpr const char* LOST_WITH_LOGIN = "You have written something that isn't sent yet, and logging out deletes it.";
 
 std::string names_of(App& app, const std::vector<discord::model::Snowflake>& channels) {
   std::string names;
   for (const discord::model::Snowflake id : channels) {
     const store::Channel* channel = store::channel(app.store(), id);
-    if (!channel) continue;  // whoever was shut out there has seen the words in a notice
+    if (!channel) continue;  // a notice has shown these words to a user who lost the channel
     if (!names.empty()) names += ", ";
     if (channel->guild_id) names += '#';
     names += store::channel_name(app.store(), id);
@@ -52,7 +52,7 @@ void draw_quit_question(App& app, Context& ctx) {
       .confirm = logs_out ? "Log Out" : "Quit",
       .kind = ButtonKind::Danger,
       .width = 398,
-      .closes_outside = false,  // it comes by itself, and the next click may be one more on the window's cross
+      .closes_outside = false,  // it opens unasked, and the next click may be a second one on the window's cross
   };
   const modal::Answer answer = modal::show(ctx, dialog, [&](Ui& ui) {
     const auto& colours = palette::current();

@@ -101,7 +101,7 @@ TEST_CASE("links that users send each other lead to a place within the client") 
     window.open(other);  // the service itself, while signed in to another server
     CHECK(window.opened.size() == 1);
   }
-  window.open(own + "/channels/1/2");  // nowhere within the client
+  window.open(own + "/channels/1/2");  // this place isn't in the client
   CHECK(window.opened.size() == 1);
 }
 

@@ -41,7 +41,7 @@ void draw_ping_row(Ui& ui, const char* name, std::optional<uint32_t> ping) {
   });
 }
 
-// Empty: nobody listens unseen.
+// The people who can hear the call but aren't listed in it; empty: there are none.
 std::string unseen_names(const store::Store& store, const VoiceCall& call) {
   std::string names;
   for (const Snowflake user : unseen_listeners(call)) {

@@ -47,7 +47,7 @@ Colour state_colour(const VoiceCall& call) {
   return palette::legible(colour, palette::current().bg_secondary);
 }
 
-// CallTimer. None: the panel has no such line.
+// The line of the plug-in CallTimer; none: there isn't one.
 std::optional<std::string> timer_text(App& app, const VoiceCall& call) {
   using namespace std::chrono;
   const auto* settings = app::plugin_settings(app, app::plugins::CALL_TIMER);

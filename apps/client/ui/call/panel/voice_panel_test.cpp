@@ -74,7 +74,7 @@ TEST_CASE_FIXTURE(Lounge, "the connection popout names who has the call's keys a
   for (const char* name : {"ana", "dan", "ben"}) call.key_holders.push_back(server.person(name).id);
   server.settle();
   ana.click("Voice Connected");
-  CHECK(ana.shows("Secure Connection"));  // ben may only just have come
+  CHECK(ana.shows("Secure Connection"));  // not yet a warning: ben may only just have come
   REQUIRE(call.unseen.size() == 1);
   *call.unseen.begin()->second -= 6s;
   CHECK((ana.shows("Somebody unseen can hear this call") && !ana.shows("only people in the call")));

@@ -32,7 +32,7 @@ namespace ui::call {
 namespace {
 
 constexpr float RADIUS = 14;
-constexpr float TALL = 130;            // from this height on a banner or a stream's preview stands in for the avatar
+constexpr float TALL = 130;            // from this height on, a banner or preview replaces the avatar
 constexpr Vec2 WATCH_BUTTON{142, 34};  // of a tall tile
 constexpr uint32_t DEFAULT_COLOURS[] = {0x3d4f9f, 0x2e7470, 0x6d3f86, 0x8a5130, 0x2f6497, 0x5d6e2e, 0x96405f, 0x4b5470};
 
@@ -57,7 +57,7 @@ std::string still_banner(const UserProfile& profile) {
   return address;
 }
 
-// A stream goes before the camera, unless the viewer above shows it already.
+// A stream is preferred to the camera, unless the viewer above shows it already.
 TileVideo video_of(App& app, Snowflake user, bool is_self) {
   if (is_self && own_stream_has_picture(app)) return TileVideo::OwnStream;
   const golive::WatchedStream* stream = golive::find_watched(app, user);
@@ -97,7 +97,7 @@ void paint_ground(Ui& ui, const Rect& rect, const CallTile& tile) {
   }));
 }
 
-// The stream's preview, else the banner. False: there is none, or not yet.
+// Paints the stream's preview, or else the banner. False: there is none, or it isn't loaded yet.
 bool paint_still_picture(App& app, Ui& ui, const Rect& rect, const CallTile& tile) {
   const auto preview = stream_preview_of(app, tile);
   const std::string& address = preview ? *preview : tile.banner;

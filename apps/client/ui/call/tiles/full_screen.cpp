@@ -15,7 +15,7 @@ namespace {
 
 struct Spotlight {
   bool is_full_screen = false;
-  static constexpr auto lives = app::Lives::Program;  // the window must come back after a change of account too
+  static constexpr auto lives = app::Lives::Program;  // also leaves full screen after a change of account
 };
 
 std::optional<Snowflake> full_screen_streamer(App& app) {

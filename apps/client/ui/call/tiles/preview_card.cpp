@@ -103,7 +103,7 @@ bool draw_contents(App& app, Ui& ui, const Card& card) {
                         .min_size = {WIDTH, 36},
                         .icon = icons::SCREEN_SHARE};
   const Response watch = button(ui, is_watching ? "Watching Stream" : "Watch Stream", look);
-  if (!voice_call::is_in(app, card.channel)) {  // it is joined, too
+  if (!voice_call::is_in(app, card.channel)) {  // a click then also joins the call
     picture.must_be_seen();
     watch.must_be_seen();
   }
@@ -119,7 +119,7 @@ void point_at_stream(App& app, Snowflake streamer, Snowflake channel, const Rect
 void draw_preview_card(App& app, Context& ctx) {
   auto& card = app.state<ShownCard>().card;
   if (!card) return;
-  if (open_layers::any(ctx)) return card.reset();  // the menu of that row, for one
+  if (open_layers::any(ctx)) return card.reset();  // for example the menu of that row
   const Id id = Id::of("stream_preview_card");
   const InputState& input = ctx.input();
   const auto pointer = input.pointer.latest_pos;

@@ -23,7 +23,7 @@ namespace {
 constexpr int HEIGHTS[] = {360, 480, 720, 1080, 1440, 2160};
 constexpr float AVATAR = 22;
 
-// The three pieces at the right are given their right end, and answer their left one.
+// The three pieces at the right are given their right end, and return their left one.
 Vec2 paint_live_pill(Painter& painter, Vec2 end, bool is_alone) {
   const std::string_view text = i18n::translate("LIVE");
   const Rect pill = Rect::anchored(end, {caption_size(painter, text, fonts::bold(11)).x + 10, 20}, RIGHT_CENTER);

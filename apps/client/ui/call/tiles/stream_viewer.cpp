@@ -46,7 +46,7 @@ Response draw_screen(Ui& ui, const Rect& rect, Id id, const char* name, const st
   return ui.interact(rect, id, Sense::clicks()).describe(WidgetNode::Image, i18n::translate(name));
 }
 
-// By a double click or by the keyboard: a narrow control bar has no button for it.
+// By a double click or by the keyboard, since a narrow control bar has no button for full screen.
 bool asks_for_full_screen(const Response& screen) {
   return screen.double_clicked() || (screen.clicked() && !screen.clicked_within());
 }
@@ -94,7 +94,7 @@ void paint_statistics(Ui& ui, Vec2 corner, const std::vector<Statistic>& rows) {
   ui.ctx().request_redraw_after(0.5);
 }
 
-// For one of several streams; the control bar's button stops them all.
+// Stops watching this stream; the control bar's button stops all of them.
 void draw_stop_button(App& app, Ui& ui, const Response& screen, Snowflake streamer) {
   const Id id = screen.id.with("stop");
   if (!screen.contains_pointer() && !screen.has_focus() && !ui.ctx().has_focus(id)) return;

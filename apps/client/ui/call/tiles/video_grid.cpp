@@ -79,7 +79,7 @@ void draw_rows(App& app, Ui& ui, Vec2 center_top, std::span<const CallTile> tile
   }
 }
 
-// Answers where the tiles end.
+// Returns where the tiles end.
 float draw_tiles(App& app, Ui& ui, const Rect& area, std::span<const CallTile> tiles) {
   const GridLayout grid = lay_out_grid(area.size(), tiles.size());
   const float height = span_of(rows_of(tiles.size(), grid.columns), grid.tile.y);

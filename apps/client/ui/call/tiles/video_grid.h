@@ -17,7 +17,7 @@ struct GridLayout {
 
 GridLayout lay_out_grid(Vec2 area, size_t tiles);
 
-// A tile for everybody in the channel's call. The invitation stands below a lone tile.
+// A tile for everybody in the channel's call. The invitation is below a lone tile.
 void draw_video_grid(App&, Ui&, const palette::Palette&, const Rect&, Snowflake channel, bool offers_invite = false);
 
 }

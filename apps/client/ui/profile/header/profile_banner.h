@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// Where the banner stands, and the avatar over its lower edge. The status bubble is placed by both.
+// The places of the banner and of the avatar over its lower edge. The status bubble is placed by both.
 struct BannerPlaces {
   Rect all, banner, avatar;
 };

@@ -33,7 +33,7 @@ struct Clock {
 
 struct Moment {
   std::optional<uint64_t> shown;  // milliseconds into the layer's animation; none: hidden now
-  std::optional<double> changes;  // in so many milliseconds
+  std::optional<double> changes;  // in that many milliseconds
 };
 
 Moment moment_of(const EffectLayer& layer, double now) {
@@ -98,7 +98,7 @@ void draw_profile_effect(App& app, Ui& ui, const ShownPerson& shown, const Rect&
     if (!effect->still.empty() && (is_calm || effect->is_still_in_background)) paint(ui, card, effect->still, {}, tint);
     return;
   }
-  // An effect begins when all of its pictures are there, and anew for somebody else.
+  // An effect starts when all of its pictures are loaded, and again for another person.
   Clock& clock = ui.data().get_or_insert<Clock>(Id::of("profile_effect_clock", shown.surface));
   const bool ready = is_ready(ui, *effect, card.width() * ui.ctx().pixels_per_point());
   if (!ready || clock.effect != *id || clock.user != shown.id()) clock = {*id, shown.id(), ui.input().time};

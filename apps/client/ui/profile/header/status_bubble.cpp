@@ -114,7 +114,7 @@ bool answer_button(Ui& ui, const ShownPerson& shown, const Ink& ink, const Rect&
   return icon_button_at(ui, rect, Id::of("status_answer", shown.id(), shown.surface, icon), icon, look).clicked();
 }
 
-// Over the bubble's corner while the pointer is near.
+// The buttons to answer, over the bubble's corner while the pointer is near.
 void draw_answers(App& app, Ui& ui, const ShownPerson& shown, const Rect& bubble, const Ink& ink,
                   const std::string& status) {
   if (shown.is_me || shown.is_app()) return;

@@ -28,7 +28,7 @@ std::string picture(const Activity& activity, const std::string& key) {
   return key.empty() ? "" : activity_asset_url(activity, key);
 }
 
-// Answers the badge's place, with its ring.
+// Returns the badge's place, with its ring.
 Rect paint_badge(Ui& ui, const Rect& box, std::string_view address, const Palette& colours) {
   const float radius = 0.35f * box.width() * 0.5f, inward = 0.35f * box.width() * 0.3f;
   const Vec2 center = box.max - Vec2{inward, inward};

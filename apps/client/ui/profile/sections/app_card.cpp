@@ -75,7 +75,7 @@ void draw_app_card(App& app, Ui& ui, const ShownPerson& shown, std::optional<Sec
   draw_picture(app, ui, shown, {card.min.x + border + 84, band});
   draw_buttons(app, ui, shown, {card.max.x - SIDE, band + 14});
 
-  // "Bio" stands in the place of the activities, which applications don't have.
+  // "Bio" takes the place of the activities, which applications don't have.
   if (section != Section::MutualServers || shown.error) section = Section::Activity;
   std::vector<ProfileTab> tabs{{Section::Activity, std::string(i18n::translate("Bio"))}};
   if (shown.profile)

@@ -38,7 +38,7 @@ std::string title_of(std::string_view type) {
   return words;
 }
 
-// A tile of the small row. The last one may stand for all that find no place.
+// A tile of the small row. The last one may stand for all games without room.
 void draw_tile(App& app, Ui& ui, const ShownPerson& shown, const Rect& tile, Snowflake id, size_t others) {
   const auto corners = CornerRadii::same(4);
   ui.painter().rect(tile, corners, palette::faint(61));
@@ -80,7 +80,7 @@ void draw_cover(App& app, Ui& ui, const ShownPerson& shown, Snowflake id, Vec2 s
     paint_icon(ui.painter(), cover.rect.center(), icons::GAME, 0.35f * size.x, shown.colours.interactive_normal);
 }
 
-// With what they say about it, when it is a favourite.
+// A favourite also shows the person's comment and tags.
 void draw_game(App& app, Ui& ui, const ShownPerson& shown, const ProfileGame& game, bool is_favourite, Vec2 cover) {
   constexpr float BESIDE = 16, LINE = 22;
   const std::string comment(is_favourite ? text::trim(game.comment) : "");

@@ -28,12 +28,13 @@ struct NoteEditor {
   std::optional<Snowflake> wanted_for{};  // whose field takes the keyboard once it is there
 };
 
-// The service answers nothing but an error while there is no note about somebody.
+// The notes that this client has written or been sent. They are kept here because the service only answers with an
+// error if there is no note about somebody.
 struct WrittenNotes {
   struct Note {
     std::string text;
     store::Date date;
-    std::string session;  // of the gateway; nobody tells later ones what was written between them
+    std::string session;  // of the gateway; later ones aren't sent what changed before them
   };
   std::unordered_map<Snowflake, Note> by_user;
 };
@@ -72,7 +73,8 @@ void finish_editing(App& app) {
     app.later([user, typed](App& app) { save_note(app, user, typed); });
 }
 
-// Until the note is known nothing can be written, or it would overwrite the real one. True: it drew why.
+// Until the note is loaded, nothing can be written, since it would overwrite the real one. True: this drew the spinner
+// or the error.
 bool is_unknown(App& app, Ui& ui, Snowflake user) {
   constexpr int NOT_FOUND = 404;
   if (text_told(app, user) || app.state<app::Session>().demo) return false;
@@ -132,7 +134,7 @@ void draw_note(App& app, Ui& ui, const ShownPerson& shown) {
     editor.wanted_for.reset();
   }
   if (response.has_focus()) {
-    // Beside the heading, since the end of a long note may lie below what is in sight.
+    // Beside the heading, since the end of a long note may be out of sight.
     ui.painter().text({response.rect.max.x, response.rect.min.y - 12}, RIGHT_CENTER,
                       fmt::format("{} / {}", text::length(text), LONGEST), fonts::medium(12), shown.colours.text_muted);
     if (editor.user && editor.user != shown.id()) finish_editing(app);

@@ -4,7 +4,7 @@
 
 namespace ui::profile {
 
-// What somebody played and heard lately, as the service tells it. False: nothing is known.
+// What somebody played and heard lately. False: nothing is known.
 bool draw_recent_activity(App&, Ui&, const ShownPerson&);
 
 }

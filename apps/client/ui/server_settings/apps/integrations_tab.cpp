@@ -176,7 +176,8 @@ void draw_integrations_tab(App& app, Ui& ui) {
   if (!list) return draw_overview(app, ui);
   if (back_button(ui).clicked()) settings_frame::leave(app, show_overview);
   ui.space(12);
-  // Who may manage the server alone sees the overview, and may have lost the right to webhooks just now.
+  // The overview is also open to those who may manage the server but not its webhooks. The user may just have lost that
+  // permission.
   if (!has_any<MANAGE_WEBHOOKS>(app.store(), target(app))) return settings_frame::forbidden_notice(ui);
   draw_webhook_list(app, ui, *list);
 }

@@ -11,7 +11,7 @@ struct LastSeen {
   uint64_t pass = 0;
 };
 
-// The row appears with the first letter that is typed, perhaps below the view's end.
+// The row appears when the user starts to type. If that is out of view, it is scrolled to.
 void show_new_row(Ui& ui, const Response& row) {
   if (ui.sizing_pass()) return;
   const uint64_t pass = ui.ctx().frame_nr();

@@ -44,7 +44,7 @@ struct TemplateForm {
   bool is_valid() const { return trimmed_length_within(edited.name, 1, LONGEST_TITLE); }
 };
 
-// What was typed stays, also when somebody else has generated or deleted the template meanwhile.
+// What was typed is kept, even if somebody else has generated or deleted the template meanwhile.
 void follow(TemplateForm& form, const TemplateTexts& saved) {
   form.edited = {base::merged(form.before.name, form.edited.name, saved.name),
                  base::merged(form.before.description, form.edited.description, saved.description)};

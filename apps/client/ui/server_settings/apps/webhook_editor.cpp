@@ -41,7 +41,7 @@ struct WebhookEdit {
   bool operator==(const WebhookEdit&) const = default;
 };
 
-// Gathered when first shown, not in every frame.
+// Gathered when the editor opens, not in every frame.
 struct Channels {
   std::vector<ChannelChoice> choices;
 };
@@ -54,7 +54,7 @@ bool is_renamed(const WebhookEdit& edit) {
   return text::trim(edit.name) != text::trim(edit.saved_name);
 }
 
-// What wasn't edited follows what others change, so that a save doesn't take it back.
+// Fields that the user hasn't edited take over the changes of others, so that a save doesn't undo those.
 void follow(WebhookEdit& edit, const Webhook& saved) {
   edit.name = base::merged(edit.saved_name, edit.name, saved.name);
   edit.channel = base::merged(edit.saved_channel, edit.channel, saved.channel_id);
@@ -76,7 +76,7 @@ void save(App& app, const WebhookEdit& edit, const Webhook& saved) {
   if (edit.channel != saved.channel_id) change.channel = edit.channel;
   if (edit.avatar) change.avatar = edit.avatar->data_address;
   const auto taken = [sent = edit, saved](App& app, Webhook answer) {
-    // The answer may leave out what can't change.
+    // The answer may lack the fields that can't change.
     if (answer.token.empty()) answer.token = saved.token;
     if (!answer.creator) answer.creator = saved.creator;
     answer.source_guild = saved.source_guild;

@@ -46,8 +46,8 @@ constexpr ListTexts FOLLOWER_TEXTS{
 
 struct Creations {
   size_t count = 0;
-  std::optional<Snowflake> channel;  // of the last one
-  bool wants_sight = false;          // the new one is to be scrolled to
+  std::optional<Snowflake> channel;  // of the last webhook that was created
+  bool wants_sight = false;          // the new one has to be scrolled to
 };
 
 std::string title_of(const Webhook& webhook) {
@@ -151,7 +151,7 @@ bool create_webhook(App& app) {
   const char* const name = DEFAULT_NAMES[creations.count++ % std::size(DEFAULT_NAMES)];
   const auto created = [](App& app, const Webhook& webhook) {
     put_loaded(app, routes::webhooks(target(app)), webhook);
-    if (webhook_editor::is_unsaved(app)) return;  // its user has gone on to another one
+    if (webhook_editor::is_unsaved(app)) return;  // the user is editing another one
     webhook_editor::open(app, webhook);
     state<Creations>(app).wants_sight = true;
   };

@@ -40,9 +40,10 @@ AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& f
 AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now) {
   using base::merged;
   const JoinMode mode = merged(before.join_mode, edited.join_mode, now.join_mode);
-  // An application always holds the rules, so there is no switch for them.
+  // An application to join always includes the rules, so there is no switch for them.
   const bool has_switch = mode != JoinMode::ApplyToJoin;
-  // The changes of others are done to the edited lists, so that whoever writes in one goes on in the same place.
+  // The changes of others are applied to the edited lists, and not the other way round, so that the user can go on
+  // writing in the same field.
   return {mode,
           has_switch ? merged(before.rules_required, edited.rules_required, now.rules_required) : now.rules_required,
           {base::merged_list(before.form.rules, now.form.rules, edited.form.rules),
@@ -63,7 +64,7 @@ Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, cons
     return plan;
   }
   if (edited.rules_required && rules.empty()) return std::unexpected(Caption("You need to add one or more rules."));
-  // Applications end by saving the form without its questions.
+  // Saving the form without its questions ends the applications.
   if (rules != without_blanks(before.form.rules) || edited.rules_required != before.rules_required ||
       before.join_mode == JoinMode::ApplyToJoin)
     plan.form = ScreeningForm{.rules = rules};

@@ -30,7 +30,7 @@ struct NewRule {
   std::string typed;
 };
 
-// The service changes the guild's features with the form. We expect the same until it has told us.
+// The service changes the guild's features when the form is saved. We expect the same until the guild is loaded again.
 void form_saved(App& app, ScreeningForm form, bool is_enabled) {
   const auto route = routes::guild_settings(target(app));
   if (GuildSettings* guild = app::find_loaded(app, route)) {
@@ -55,7 +55,7 @@ void send_form(App& app, const AccessState& before, const AccessSavePlan& plan) 
                        FORM_FAILURE, saved);
 }
 
-// Whoever has typed a rule and saves means that, too.
+// A rule that is typed but not yet added is saved, too.
 void save_access(App& app, const AccessState& before, const AccessState& edited) {
   AccessState wanted = edited;
   add_typed_rule(wanted.form.rules, state<NewRule>(app).typed);

@@ -27,7 +27,7 @@ constexpr const char* EXAMPLE_RULES[] = {"Be civil and respectful", "No spam or 
 
 void draw_heading(Ui& ui, AccessState& access) {
   constexpr const char* EXPLANATION = "Members must agree to rules before they can chat or interact in the server.";
-  // An application always holds the rules.
+  // An application to join always includes the rules.
   if (access.join_mode != JoinMode::ApplyToJoin)
     return void(toggle_row(ui, "Server Rules", access.rules_required, EXPLANATION));
   subsection_title(ui, "Server Rules");
@@ -110,7 +110,8 @@ void draw_server_rules(Ui& ui, AccessState& access, std::string& new_rule) {
   }
   if (removed) ids.erase(rules, *removed);
   if (rules.size() < MOST_RULES) draw_new_rule_row(ui, new_rule, rules);
-  // Enter in a rule leads on to the next rule, which must not hear the key, too.
+  // Enter in a rule leads to the next one. The focus moves after the loop, so that the next field doesn't take the same
+  // key.
   if (written) ui.ctx().request_focus(*written + 1 < rules.size() ? ids[*written + 1] : NEW_RULE);
   if (rules.empty()) draw_example_rules(ui, rules);
 }

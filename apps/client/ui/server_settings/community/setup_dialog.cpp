@@ -116,7 +116,7 @@ void take_moderation_from_everyone(App& app, Snowflake guild) {
       [guild](App& app, Role role, AsOf as_of) { store::set_role(app.store(), guild, std::move(role), as_of); });
 }
 
-// The dialog stays until the guild is a community, so that a refusal loses nothing.
+// The dialog stays open until the guild is a community, so that a refusal loses nothing.
 void finish(App& app, const CommunitySetup& setup, const GuildSettings& guild) {
   const routes::CommunityBasics basics{*setup.rules_channel, *setup.updates_channel, setup.mentions_only};
   send_guild_change(app, routes::enable_community(target(app), guild, basics));

@@ -51,7 +51,7 @@ struct Rename {
   uint64_t typed_in = 0;  // the last pass in which its field had the keyboard
 };
 
-// What was typed as the name of an emoji, and refused: its field opens with that again.
+// Names that were typed for an emoji and refused: the field opens with them again.
 struct RefusedNames {
   std::map<Snowflake, std::string> of_emoji;
 };
@@ -105,13 +105,13 @@ void finish_rename(App& app) {
              });
 }
 
-// After the rows, since the field also loses the focus by being scrolled out of sight.
+// Call it after the rows were drawn, since the field also loses the focus by being scrolled out of sight.
 void end_rename_if_left(App& app, Ui& ui) {
   Rename& rename = state<Rename>(app);
   if (!rename.emoji || rename.wants_focus) return;
   const uint64_t pass = ui.ctx().frame_nr();
   const bool has_keyboard = ui.ctx().has_focus(rename_field());
-  // While the page was away, nobody has left the field: the name waits there.
+  // If the page wasn't drawn in between, the user hasn't left the field, and the name is kept there.
   if (!has_keyboard && rename.typed_in + 1 < pass) return;
   rename.typed_in = pass;
   if (ui.input().key_pressed(Key::Enter) || ui.input().key_pressed(Key::Escape))

@@ -78,7 +78,7 @@ bool is_valid(const SoundForm& form, CustomEmoji custom) {
 }
 
 SoundboardSound with_form(SoundboardSound sound, const SoundForm& form, CustomEmoji custom) {
-  // The field can't show another guild's emoji, so only an edit of it replaces the emoji.
+  // The field can't show another guild's emoji, so the emoji is only replaced if the field was edited.
   if (form.emoji != form_of(sound, custom).emoji) {
     const ReactionEmoji emoji = parse_emoji_input(form.emoji, custom).value_or(ReactionEmoji{});
     sound.emoji_id = emoji.id;

@@ -131,7 +131,7 @@ bool is_uploading(App& app) {
 
 void draw(App& app, Context& ctx) {
   auto& editor = settings_frame::state<Editor>(app);
-  if (editor.opening.has_arrived()) close(app);  // after a reload
+  if (editor.opening.has_arrived()) close(app);  // the answer came after a reload
   if (!editor.is_open) return;
   const auto& saved = editor.saved;
   const bool is_busy = editor.opening.is_sending();

@@ -72,7 +72,7 @@ void draw_card(App& app, Ui& ui, const Rect& rect, const UploadedSticker& sticke
                            .what = sticker.name,
                            .is_row_lit = lit,
                            .is_busy = settings_frame::is_sending(app, routes::delete_sticker(target(app), sticker.id))};
-  if (lit) ui.painter().circle(cross.center, 12, palette::current().bg_floating);  // it lies on the picture
+  if (lit) ui.painter().circle(cross.center, 12, palette::current().bg_floating);  // the cross is on top of the picture
   if (delete_button(ui, id.with("delete"), cross))
     ask_to_delete(app, "Delete Sticker", sticker.name, [id = sticker.id](App& app) { delete_sticker(app, id); });
   else if (card.clicked())

@@ -26,7 +26,8 @@ using InviteList = routes::Route<std::vector<ActiveInvite>>;
 constexpr float ROW = 60, AVATAR = 48;  // with its margins
 
 struct Columns {
-  // In a narrow window the inviter makes way, at last altogether, so that a time of days stays clear of the cross.
+  // In a narrow window, the inviter's column shrinks and finally disappears, so that the times don't run into the
+  // cross.
   explicit Columns(float width) {
     expires = std::min(0.8f * width, width - 116);
     uses = std::min(0.68f * width, expires - 64);

@@ -55,7 +55,7 @@ Rect cell(const Columns& columns, const Rect& row, size_t column) {
           {column == Roles ? row.max.x - MENU_ROOM : start(column + 1) - 8, row.max.y}};
 }
 
-// What the column is too narrow for shows under the pointer; there is no second line then.
+// If the column is too narrow, the second line is left out and a tooltip shows both.
 void draw_two_lines(Ui& ui, const Rect& cell, Id id, std::string_view first, std::string_view second,
                     std::string_view short_second = {}) {
   if (cell.width() <= 0) return;
@@ -75,7 +75,7 @@ std::string date_and_time(int64_t unix_ms) {
   return fmt::format("{}, {}", format::date(unix_ms), format::time_of_day(format::timestamp_of(unix_ms)));
 }
 
-// In languages with long names of months a narrow column has room for the dates alone.
+// In languages with long names of months, a narrow column has only room for the dates.
 bool has_room_for_times(Ui& ui, float room) {
   constexpr int64_t END_OF_JANUARY = 1'706'655'480'000, MONTH = 30ll * 24 * 60 * 60 * 1000;
   return std::ranges::all_of(std::views::iota(0, 12), [&](int month) {
@@ -83,7 +83,7 @@ bool has_room_for_times(Ui& ui, float room) {
   });
 }
 
-// A language may have too long words for all columns in a window of usual width, too.
+// In some languages, the words are too long for all columns even in a window of usual width.
 bool has_room_for_all(Ui& ui, const Rect& row) {
   const auto width = [&](std::string_view words, FontSpec font) {
     font.size = smallest_fitted_size(font.size);

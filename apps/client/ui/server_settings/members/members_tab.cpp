@@ -25,7 +25,7 @@ constexpr uint32_t AT_ONCE = 250, AT_MOST = 1000;
 constexpr double TYPING_PAUSE = 0.35;
 constexpr LoadLook LOOK{.failure = "Couldn't load the members: {e}"};
 
-// What the user has typed and loaded more of is there again when the window is.
+// The search and the number of loaded members, kept for when the window opens again.
 struct Wanted {
   std::string typed;
   uint32_t limit = AT_ONCE;
@@ -41,7 +41,7 @@ Wanted& wanted_members(App& app) {
 
 struct Search {
   double edited_at = -TYPING_PAUSE;
-  std::string name;  // what was typed when that paused
+  std::string name;  // the search, once typing has paused
 };
 
 routes::MemberSearch search_of(App& app, uint32_t limit) {
@@ -81,7 +81,7 @@ void draw_footer(Ui& ui, uint32_t& limit, const FoundMembers& found, const app::
   if (found.total > count && limit < AT_MOST && text_link(ui, "Load more").clicked()) limit += AT_ONCE;
 }
 
-// The rows stay while more of them are loaded, and so does the place to which the user has scrolled.
+// While more members are loaded, the rows and the scroll position stay.
 void draw_members(App& app, Ui& ui, uint32_t& limit) {
   const auto last = guild_pages::load_found_members(app, target(app), search_of(app, limit),
                                                     settings_frame::note_load(app, members(app, limit)));

@@ -48,7 +48,8 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: what is typed before any click, or o
   CHECK(ana.screen.find("Search by username")->value == "dan");
 }
 
-// Accounts are told only of their own joining, and the service finds for a while who has left.
+// The gateway reports joining members only to themselves, and for a while the service still finds members who have
+// left.
 TEST_CASE_FIXTURE(MembersTab, "members tab: who was kicked isn't listed, unless they have come back") {
   const Snowflake ben = server.person("ben").id;
   Guild& guild = server.guild(KITCHEN);
@@ -59,7 +60,7 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: who was kicked isn't listed, unless 
     ana.app.later(app::wishes::OpenServerSettings{KITCHEN, "MEMBERS"});
     server.settle();
   };
-  // As in a server whose list of members isn't open.
+  // As if the server's list of members weren't open: its updates don't arrive.
   server.gateway.mutate = [](const json::Value& data) { return data.has("ops") ? json::object({}) : data; };
   REQUIRE(ana.shows("Showing 5 members"));
   server.ask("ana", "DELETE", "/guilds/100/members/" + to_string(ben));

@@ -21,7 +21,7 @@ using settings_frame::state, settings_frame::target;
 
 constexpr Choice<uint32_t> LAST_SEEN[] = {{1, "1 day"}, {7, "7 days"}, {30, "30 days"}};
 
-// A warning for each choice of LAST_SEEN, since a text has plural forms for one of its counts alone.
+// A warning for each choice of LAST_SEEN, since a text can have plural forms for only one of its numbers.
 constexpr const char* WARNINGS[] = {
     "{n} members not seen for 1 day and without a role will be kicked. They can join again with a new invite.",
     "{n} members not seen for 7 days and without a role will be kicked. They can join again with a new invite.",

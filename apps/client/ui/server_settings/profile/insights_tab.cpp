@@ -41,7 +41,7 @@ void paint_card(Ui& ui, const Rect& card, const Figure& figure) {
   paint_line(ui, card.min + Vec2{INSET, 48}, figure.value, fonts::bold(20), colours.header_primary, room);
 }
 
-// The four figures stand side by side, or two by two where that would cut them.
+// The four figures are side by side or, if there is too little room, two by two.
 void draw_cards(Ui& ui, std::span<const Figure> figures) {
   constexpr float GAP = 8, HEIGHT = 74, NARROWEST = 160;
   const size_t columns = ui.available_width() >= 4 * NARROWEST + 3 * GAP ? 4 : 2;

@@ -22,9 +22,9 @@ using settings_frame::state, settings_frame::target;
 constexpr float ICON = 100;
 
 struct ChosenIcon {
-  std::string data_address;  // the file dialog answers between frames; the next one moves this into the draft
+  std::string data_address;  // from the file dialog; the next frame puts it into the draft
   std::optional<media::PicturePreview> preview;
-  std::string replaced, uploaded;  // the icon that it takes the place of, and the service's name for it
+  std::string replaced, uploaded;  // the icon before, and the service's name for the chosen one
 };
 
 void choose_icon(App& app) {
@@ -35,12 +35,12 @@ void choose_icon(App& app) {
   });
 }
 
-// The icon that was chosen stays in sight once it is saved: the service's copy would have to be loaded first.
+// The chosen picture is still shown after the icon is saved, since the service's copy would have to be loaded first.
 std::string icon_address(App& app, const std::string& icon) {
   auto& [chosen, preview, replaced, uploaded] = state<ChosenIcon>(app);
   if (icon.starts_with("data:")) {
     uploaded.clear();
-    // After a refused save the chosen icon comes back into a window that was opened anew.
+    // After a refused save, the chosen icon is back even if the window was opened again.
     if (!preview) preview.emplace(app.ctx(), text::from_base64(icon.substr(icon.find(',') + 1)).value_or(""));
     return preview->address();
   }
@@ -51,7 +51,7 @@ std::string icon_address(App& app, const std::string& icon) {
 
 void draw_icon(App& app, Ui& ui, const GuildSettings& edited) {
   const Response icon = ui.allocate({ICON, ICON}, Sense::clicks());
-  if (!edited.icon.empty() || !is_lit(icon))  // initials would shine through the words
+  if (!edited.icon.empty() || !is_lit(icon))  // otherwise the initials would show through the words
     paint_server_icon(ui, icon.rect, icon_address(app, edited.icon), edited.name, IconShape::Round);
   if (is_lit(icon)) paint_change_prompt(ui, icon.rect, "CHANGE\nICON", 11);
   if (icon.hand().describe(WidgetNode::Button, i18n::translate("Choose a server icon")).clicked())

@@ -85,7 +85,7 @@ TEST_CASE_FIXTURE(Owner, "engagement: a switch changes its own bit alone, and un
   open("ENGAGEMENT");
   CHECK(ana.screen.find("2 minutes"));
 
-  server.guild(KITCHEN).record.set("system_channel_flags", 0b110011);  // somebody else's switch
+  server.guild(KITCHEN).record.set("system_channel_flags", 0b110011);  // another user has changed a switch
   ana.click("Send a random welcome message when someone joins this server.");
   ana.click("Prompt members to reply to welcome messages with a sticker.");
   scroll_and_click(ana, "Only @mentions");

@@ -23,7 +23,7 @@ constexpr uint32_t PRESETS[] = {0x1ABC9C, 0x2ECC71, 0x3498DB, 0x9B59B6, 0xE91E63
 constexpr Vec2 LARGE_SWATCH{66, 50};
 constexpr float PRESETS_WIDTH = 276;  // ten in a row
 
-// The text stays as typed for as long as it stands for the role's colour.
+// The text stays as it was typed, as long as it means the role's colour.
 struct HexField {
   std::string text;
   uint32_t colour = 0;

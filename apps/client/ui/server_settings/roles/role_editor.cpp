@@ -72,7 +72,7 @@ void ask_to_delete(App& app, const Role& role) {
   settings_frame::ask(app, question, [guild = target(app), id = role.id](App& app) { delete_role(app, guild, id); });
 }
 
-// `changeable`: nobody gives or takes a permission that they don't have themselves.
+// `changeable`: users can only give or take permissions that they have themselves.
 void draw_search_row(Ui& ui, std::string& search, Permissions& permissions, Permissions changeable) {
   const Rect row = ui.allocate({ui.available_width(), 36}).rect;
   const float link_width = text_width(ui, i18n::translate("Clear permissions"), fonts::bold(14)) + 8;

@@ -45,7 +45,7 @@ void create_role(App& app) {
     app::reload(app, routes::role_member_counts(target(app)));
     if (state<RolesState>(app).selected) return;
     open_display(app, id);
-    // What is typed next is its name, unless it belongs elsewhere.
+    // Typing replaces the new role's name, unless the user is typing elsewhere.
     if (!is_typing(app.ctx())) focus_to_replace(app.ctx(), role_name_field(id), name);
   };
   settings_frame::send(app, routes::create_role(target(app)), "Couldn't create a role: {e}", created);

@@ -25,7 +25,7 @@ using ActionChoice = Choice<std::optional<uint64_t>>;
 
 struct Tab {
   routes::AuditFilter filter;
-  std::vector<UserChoice> users{{std::nullopt, "All Users"}};  // of all pages so far, whatever their filter
+  std::vector<UserChoice> users{{std::nullopt, "All Users"}};  // found in all pages so far, with any filter
   size_t pages = 1;                                            // that are shown
   std::map<Snowflake, float> expanded;                         // by entry: how high its details were, once drawn
 };

@@ -15,7 +15,7 @@ using Owner = ::testing::ServerSettingsTab;
 
 constexpr char LOG[] = "/guilds/100/audit-logs";
 
-// Bold parts stand in brackets.
+// Bold parts are in brackets.
 std::string sentence(const store::Store& store, const json::Value& entry) {
   const auto log = *object({{"audit_log_entries", list({merged(object({{"user_id", "5"}, {"id", "0"}}), entry)})},
                             {"users", list({object({{"id", "5"}, {"username", "mod"}})})},

@@ -25,7 +25,7 @@ std::string first_of(std::initializer_list<std::string_view> names) {
   return std::string(found == names.end() ? std::string_view() : *found);
 }
 
-// The service writes the numbers among the options as texts.
+// The service sends the numbers among the options as texts.
 uint64_t option_number(const AuditScene& scene, std::string_view key) {
   return id_from(scene.entry.options[key]).value_or(Snowflake{}).value;
 }
@@ -105,7 +105,7 @@ constexpr Gap GAPS[] = {
     {"number", false, [](Scene scene) { return std::to_string(scene.entry.action); }},
 };
 
-// Null: nothing more exact can be said than that the member was updated.
+// Null: there is no better sentence than that the member was updated.
 const char* member_update_sentence(const AuditLogEntry& entry) {
   const auto is_on = [](const AuditChange* change) { return change->new_value && change->new_value->truth(); };
   if (find_change(entry, "communication_disabled_until"))
@@ -139,7 +139,7 @@ const char* new_channel_sentence(ChannelType type) {
   }
 }
 
-// Null: the sentence of the table of actions fits.
+// Null: the sentence in audit_actions() fits.
 const char* exact_sentence(const AuditScene& scene) {
   const uint64_t count = option_number(scene, "count");
   switch (scene.entry.action) {

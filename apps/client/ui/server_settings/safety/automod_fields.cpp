@@ -38,7 +38,7 @@ struct Exemptions {
 constexpr Exemptions ROLES{"EXEMPT ROLES", "Add a role", "deleted role", 20};
 constexpr Exemptions CHANNELS{"EXEMPT CHANNELS", "Add a channel", "deleted channel", 50};
 
-// The fields' ids don't hold the rule's: a new rule gets its id while its user may write on.
+// The fields' ids don't contain the rule's id: a new rule gets its id while the user may still be typing.
 Id field_id(const char* field) {
   return Id::of("automod_rule", field);
 }

@@ -19,7 +19,7 @@ std::string joined(const std::vector<std::string>& entries, std::string_view sep
   return fmt::to_string(fmt::join(entries, separator));
 }
 
-// A list that wasn't touched stays as it is: one that another program wrote may hold the separator within an entry.
+// A list that wasn't edited stays as it is: other programs may have saved entries that contain the separator.
 void take_list(std::vector<std::string>& entries, std::string_view typed, std::string_view separator) {
   if (typed == joined(entries, separator)) return;
   entries.clear();
@@ -32,7 +32,7 @@ bool has_longer(const std::vector<std::string>& entries, size_t most) {
   return std::ranges::any_of(entries, [&](const std::string& entry) { return text::length(entry) > most; });
 }
 
-// `take_trigger` and `take_actions` answer what is missing in the form; null: nothing.
+// `take_trigger` and `take_actions` return what is missing in the form; null: nothing.
 const char* take_trigger(AutoModRule& rule, const AutoModRuleForm& form) {
   take_list(rule.keywords, form.keywords, ", ");
   take_list(rule.patterns, form.patterns, "\n");

@@ -50,7 +50,7 @@ struct Editor {
   auto kept() { return std::tie(form); }
 };
 
-// A long form that closes takes the rest of the page along, so its card is brought back into sight.
+// When a long form closes, the page gets much shorter, so the rule's card is scrolled back into view.
 struct ClosedCard {
   std::optional<uint8_t> trigger;
 };
@@ -81,7 +81,7 @@ routes::Route<AutoModRule> save_route(Snowflake guild, const AutoModRule& before
 void save_rule(App& app, const Editor& editor) {
   const auto rule = checked_rule(*editor.form);
   if (!rule) return app::toast(app, rule.error());
-  // The form puts some lists in an order of its own, which is no change.
+  // The form sorts some lists, which doesn't count as a change.
   const AutoModRule before = checked_rule(editor.opened_as).value_or(editor.opened_as.rule);
   const auto taken = [sent = *editor.form](App& app, Editor* editor, const AutoModRule& saved) {
     put_loaded(app, routes::automod_rules(target(app)), saved);
@@ -128,7 +128,7 @@ void draw_editor(App& app, Ui& ui) {
   });
 }
 
-// The words take what room the control at their right leaves.
+// The words get the room that the control at their right leaves.
 void draw_split_row(Ui& ui, Body words, Body control) {
   constexpr float CONTROL_ROOM = 110;
   ui.row([&](Ui& ui) {
@@ -166,7 +166,8 @@ std::string rule_summary(const AutoModRule& rule) {
   return fmt::to_string(fmt::join(parts, " · "));
 }
 
-// Only rules of custom words have names of their own; of any other kind there is one, which the card's button opens.
+// Only rules with custom words have names and a button each. There is one rule of each other kind, which the card's
+// button opens.
 void draw_rule_row(Ui& ui, Editor& editor, const AutoModRule& rule, bool is_open) {
   const palette::Palette& colours = palette::current();
   const bool is_custom = rule.trigger == CUSTOM_WORDS;

@@ -33,7 +33,7 @@ void draw_content_filter_section(App& app, Ui& ui, const GuildSettings& guild) {
 void draw_activity_alerts_section(App& app, Ui& ui, const GuildSettings& guild) {
   const bool is_free = !is_changing_guild(app);
   std::optional<Snowflake> channel = guild.safety_alerts_channel_id;
-  bool are_on = channel && raid_alerts_enabled(guild);  // the service counts them as on before they have a place
+  bool are_on = channel && raid_alerts_enabled(guild);  // without a channel, the service still says that they are on
   if (toggle_row(ui, "Activity Alerts", are_on,
                  "Receive notifications for DM or join activity that exceeds usual numbers for your server. Each "
                  "notification will contain information about the activity, including time period and approximate "

@@ -37,7 +37,7 @@ using server_tag::DEFAULT_BADGE, settings_frame::state, settings_frame::target;
 constexpr std::string_view SAMPLE_TAG = "WUMP";
 
 struct NameField {
-  bool was_focused = false;  // once for each opening of the window
+  bool was_focused = false;  // the field takes the focus once each time the window opens
 };
 
 void tell_refusal(App& app, const app::ApiError& error) {
@@ -142,7 +142,7 @@ void draw_name_box(App& app, Ui& ui, const Rect& box, TagSettings& edited) {
   });
 }
 
-// The rule stands beside the box, or below it in a narrow column.
+// The rule is beside the box, or below it in a narrow column.
 void draw_name_rule(Ui& ui, const Rect& box) {
   const Caption rule = "You may use max. 4 characters, alphabet and numbers.";
   const Colour muted = palette::current().text_muted;

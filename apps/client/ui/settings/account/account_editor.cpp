@@ -38,13 +38,13 @@ constexpr MfaMethod MFA_METHODS[] = {{"totp", "Authenticator app code", "6-DIGIT
                                      {"password", "Password", "PASSWORD"}};
 
 struct AccountEdit;
-// `edit` is null when the editor was closed meanwhile; the change was made all the same.
+// `edit` is null if the editor was closed meanwhile; the change was still made.
 using Succeeded = void (*)(App&, const Value& answer, AccountEdit* edit);
 
 struct MfaChallenge {
-  Succeeded succeeded;  // of the change that waits for it
+  Succeeded succeeded;  // runs once the waiting change has been made
   std::string ticket;
-  std::vector<Choice<const MfaMethod*>> methods;  // those of the service's that can be typed; never none
+  std::vector<Choice<const MfaMethod*>> methods;  // only those whose code can be typed; never empty
   const MfaMethod* chosen = nullptr;
   std::string code{};
 };
@@ -139,7 +139,7 @@ class Form {
  public:
   Form(App& app, Ui& ui, AccountEdit& edit) : app_(app), ui_(ui), edit_(edit) {}
 
-  // A screen reader says the text with the field or button behind it.
+  // Screen readers say the text together with the field or button after it.
   void text(const Caption& words) {
     label(ui_, words, fonts::plain(14), palette::current().text_normal);
     name_next(ui_, words.shown(), words.shown());
@@ -154,7 +154,7 @@ class Form {
                           .password = is_secret,
                           .takes_focus = is_first};
     const FieldAnswer answer = text_field(ui_, field);
-    if (is_first && edit_.is_new) answer.response.request_focus();  // from the button that opened it
+    if (is_first && edit_.is_new) answer.response.request_focus();  // the opening button had the focus
     if (!answer.submitted) return;
     is_entered_ = true;
     edit_.entered_field = field.id;
@@ -164,7 +164,7 @@ class Form {
     const bool is_sending = edit_.opening.is_sending(), enabled = is_filled && !is_sending;
     if (is_entered_ && !enabled) ui_.ctx().request_focus(*edit_.entered_field);
     bool is_clicked = false;
-    ui_.scope(Id::of(std::string_view(caption)), [&](Ui& ui) {  // the next step's is another
+    ui_.scope(Id::of(std::string_view(caption)), [&](Ui& ui) {  // each step's button has its own id
       const Response response = button(ui, caption, {.kind = kind, .enabled = is_filled, .busy = is_sending});
       if (is_first_ && edit_.is_new && app::leads_by_keys(app_)) response.request_focus();
       is_clicked = response.clicked();

@@ -57,7 +57,7 @@ bool draw_account_row(Ui& ui, const AccountRow& row) {
   return clicked;
 }
 
-// Stars in place of all before `shown_from`, until the user reveals it. While streaming nothing of it shows.
+// Stars replace everything before `shown_from`, until the user reveals it. In Streamer Mode, nothing of it shows.
 AccountRow private_row(App& app, const char* title, const std::string& value, size_t shown_from, bool& is_revealed) {
   if (value.empty()) return {title, std::string(i18n::translate("Not Given"))};
   if (hides_personal_data(app)) return {title, "********"};

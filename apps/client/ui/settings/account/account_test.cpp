@@ -40,7 +40,7 @@ TEST_CASE("account: a wrong password is told and keeps the form; the second fact
   page.fill({"clementine", "cle"});
   CHECK(page.me.shows("Password does not match."));
 
-  page.fill({"cleo"});  // in place of the wrong one
+  page.fill({"cleo"});  // replaces the wrong one
   CHECK(page.me.shows("Verify it's you"));
   page.fill({"123 4-5"});  // spaces and dashes are no part of a code
   CHECK(page.me.shows("Invalid two-factor code"));

@@ -76,7 +76,7 @@ void draw_avatar_row(App& app, Ui& ui, const User& me) {
   ui.row([&](Ui& ui) {
     paint_avatar(ui, ui.allocate({80, 80}).rect, me);
     ui.space(16);
-    // A photo may take minutes on its way.
+    // Uploading a photo may take minutes.
     if (button(ui, "Change Avatar", {.busy = settings_frame::is_sending(app, routes::set_avatar({}))}).clicked())
       app::choose_picture(app, "Change Avatar", {.longest_side = 1024, .most_bytes = 8 << 20}, upload_avatar);
   });

@@ -72,7 +72,7 @@ TEST_CASE_FIXTURE(AppearancePage, "appearance: what another device of the accoun
   CHECK(palette::current() == palette::for_theme("onyx"));
   ana.click("Save the theme to my account");
 
-  // The other device picks before this one has read how its own pick is kept.
+  // The other device picks a theme before this one has read its own pick back from the service.
   server.fault("/users/@me/settings", {.status = 502, .method = "GET"});
   ana.click("Dark");
   server.settle();

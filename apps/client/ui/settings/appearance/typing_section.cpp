@@ -27,7 +27,7 @@ constexpr Choice<ColourMode> COLOUR_MODES[] = {{ColourMode::Theme, "Theme"},
 constexpr Choice<ColourMotion> COLOUR_MOTIONS[] = {
     {ColourMotion::Rainbow, "Rainbow"}, {ColourMotion::Flow, "Flowing"}, {ColourMotion::Pulse, "Pulse"}};
 
-// The sample types itself once, and again for each motion that is picked.
+// The sample text is typed once by itself, and again whenever another motion is picked.
 struct Preview {
   composer::typing_effects::History history;
   std::optional<Motion> motion;

@@ -19,7 +19,8 @@
 namespace ui::settings::connections {
 namespace {
 
-// The addresses that this client has opened, by their OAuth states: a callback with any other isn't its to finish.
+// The sign-in pages that this client has opened, by their OAuth states. A callback with another state belongs to
+// another client.
 struct Opened {
   struct Page {
     std::string platform;

@@ -30,7 +30,7 @@ struct Linked {
   bool is(const Value& connection) const { return connection["type"].text() == type && connection["id"].text() == id; }
 };
 
-// Changes the list that the page shows, and not the service's.
+// Changes the list that the page shows, but not the service's.
 void edit_shown(App& app, const Linked& linked,
                 FunctionRef<void(std::vector<Value>&, std::vector<Value>::iterator)> edit) {
   Value* shown = app::find_loaded(app, routes::connections());
@@ -60,7 +60,7 @@ void change_switch(App& app, const Linked& linked, const char* key, const Value&
               put_switch, "Couldn't change that connection: {e}");
 }
 
-// The whole list, or the account that is to be missing in it.
+// The whole list, or an account that should be removed from it.
 using Connections = std::variant<Linked, Value>;
 
 Connections put_list(App& app, Connections wanted, AsOf) {
@@ -119,7 +119,7 @@ void draw_metadata_strip(App& app, Ui& ui, const Linked& linked, const std::vect
   ui.space(20);
 }
 
-// The service writes some switches as 0 and 1, others as truths.
+// The service has some switches as 0 and 1, others as true and false.
 struct SwitchRow {
   const char *title, *key;
   Value off, on;

@@ -30,7 +30,7 @@ void start_mic_test(App& app) {
 }
 
 void follow_level(MicTest& test, const InputState& input) {
-  constexpr double LONG_PAUSE_SECONDS = 1.5;  // a test that isn't asked ends by itself
+  constexpr double LONG_PAUSE_SECONDS = 1.5;  // the test ends by itself if nobody reads its level
   const bool was_asked = input.time - std::exchange(test.asked_at, input.time) < LONG_PAUSE_SECONDS;
   if (const auto level = test.running->level_db())
     test.shown_db = shown_level_db(test.shown_db, *level, input.dt);

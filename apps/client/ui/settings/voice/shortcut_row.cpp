@@ -12,15 +12,15 @@ namespace ui::settings {
 namespace {
 
 constexpr double POLL_SECONDS = 0.015;
-constexpr uint32_t ESCAPE = 27;  // cancels, by its event: the window must not hear that
+constexpr uint32_t ESCAPE = 27;  // cancels, by its key event, which the window must not get
 
 struct Recording {
   std::unique_ptr<global_keys::Keyboard> keyboard;  // null: not recording
-  bool keys_were_up = false;                        // the key that pressed the button isn't the answer
-  uint32_t key = 0;                                 // counts once it is up again, so that it presses no button
+  bool keys_were_up = false;                        // so that the key that pressed the button isn't recorded
+  uint32_t key = 0;                                 // recorded once released, so that it presses no button
 };
 
-// The keyboard is read whichever window has the focus, so the recording ends when this one loses it.
+// The keyboard is read even if another window has the focus, so the recording ends when this window loses it.
 void record(App& app, Ui& ui, Recording& recording) {
   InputState& input = ui.input();
   const auto key = recording.keyboard->held_key();

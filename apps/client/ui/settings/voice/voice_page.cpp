@@ -30,7 +30,7 @@ using app::SoundCue, prefs::Direction, prefs::VoicePrefs, voice_menu::InputProfi
 struct CueRow {
   SoundCue cue;
   const char* label;
-  bool has_preview = true;  // a ring would go on too long
+  bool has_preview = true;  // ringing would take too long
 };
 constexpr CueRow CUES[] = {
     {SoundCue::Mute, "Mute My Microphone"},
@@ -122,7 +122,7 @@ void draw_push_to_talk(App& app, Ui& ui) {
   voice_row(app, ui, "Push to talk", &VoicePrefs::push_to_talk,
             "Others hear you only while you hold the shortcut. Without one, your voice opens the microphone.");
   shortcut_row(app, ui);
-  // Where a program sees no other's window, it doesn't hear its keys either.
+  // On desktops where programs can't see each other's windows, they don't get each other's keys either.
   if (voice::desktop_picks_source())
     note(ui, "While another program has the keyboard, this desktop may keep the shortcut from TalVerno.");
 }
@@ -160,7 +160,7 @@ void sound_cue_row(App& app, Ui& ui, const CueRow& row) {
 void draw_sounds(App& app, Ui& ui) {
   bool& is_silent = app.state<prefs::Notifications>().sounds_off;
   const bool is_audible = !is_silent;
-  if (is_silent) preference_row(app, ui, "Disable all notification sounds", is_silent);  // or nothing below would work
+  if (is_silent) preference_row(app, ui, "Disable all notification sounds", is_silent);  // it disables the rows below
   voice_row(app, ui, "Voice chimes", &VoicePrefs::sounds);
   ui.enabled_if(is_audible && app.state<VoicePrefs>().sounds, [&](Ui& ui) {
     for (const CueRow& row : CUES) sound_cue_row(app, ui, row);
