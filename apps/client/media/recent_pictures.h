@@ -13,8 +13,8 @@
 
 namespace media {
 
-// Keeps small decoded pictures whose textures were dropped, so that they show at once when the user scrolls back. They
-// are stored side by side in a few blocks of memory; each block is freed as a whole.
+// Keeps small decoded pictures for a while, so that they show at once when the user scrolls back, though their textures
+// were dropped. They are stored side by side in a few blocks of memory; each block is freed as a whole.
 class RecentPictures {
  public:
   void keep(std::string_view name, const drawcore::RgbaImage&);

@@ -41,11 +41,12 @@ std::string heard(SignedIn& client) {
 std::string alike_controls(SignedIn& client) {
   using screen_reader::Node, screen_reader::Role;
   const auto nodes = heard_window(client).nodes;
-  // Buttons may have the same name in different messages or parts of the window, which are read out first.
+  // Buttons in different messages or parts of the window may have the same name: those are read out before their
+  // buttons.
   std::set<std::tuple<uint32_t, Role, std::string, std::string, std::optional<bool>>> known;
   std::string faults;
   for (const Node& node : nodes) {
-    const bool does_the_same = node.role == Role::Link || node.role == Role::Image;  // if it has the same name
+    const bool does_the_same = node.role == Role::Link || node.role == Role::Image;  // if they have the same name
     if (!node.is_clickable || !node.is_enabled || does_the_same || std::ranges::count(OFTEN_TWICE, node.name)) continue;
     if (!known.emplace(node.parent, node.role, node.name, node.description, node.is_expanded).second)
       faults += fmt::format("\n\"{}\" ({}) in \"{}\"", node.name, node.description, nodes[node.parent].name);

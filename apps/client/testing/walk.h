@@ -16,12 +16,11 @@ struct OutOfReach : std::runtime_error {
   using runtime_error::runtime_error;
 };
 
-// Follows a way that is written as one would explain it to a user: "right-click general > Edit Channel > type soup >
-// press Enter".
+// Follows a way, written as one would explain it: "right-click general > Edit Channel > type soup > press Enter".
 // A step without a verb is a click; "hover" only points. A name means the topmost control or text with that name, which
-// is scrolled into sight first. If there is none, it throws OutOfReach. "hold loaf.png" drags a file over
-// the window, "leave" takes the pointer out of it, "await pictures" delivers the pictures that the client has asked
-// for, and "await Full Screen" waits until that text or control shows, for results of other threads.
+// is scrolled into sight first. If there is none, it throws OutOfReach. "hold loaf.png" drags a file over the window,
+// "leave" takes the pointer out of it, "await pictures" delivers the pictures that the client has asked for, and
+// "await Full Screen" waits until that text or control shows, for results of other threads.
 void walk(SignedIn&, std::string_view way);
 
 // The same steps for one certain control, if others have the same name.

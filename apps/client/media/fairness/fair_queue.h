@@ -14,8 +14,8 @@ namespace media {
 
 // Shares out room of any kind among owners who wait for it. One owner never gets all of it: a reserve stays for the
 // others. Nor can several use it up: an owner who already has some gets at most half of what the others leave. The next
-// turn goes to the owner with the least room, among equals to the one who has waited longest, and there to the lightest
-// job.
+// turn goes to the owner with the least room, among equals to the one whose last turn is longest ago, and there to the
+// lightest job.
 template <class Job> class FairQueue {
  public:
   FairQueue(size_t room, size_t reserve) : room_(room), most_of_one_(room - reserve) {}

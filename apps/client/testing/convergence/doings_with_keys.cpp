@@ -58,7 +58,7 @@ std::string presses_escape(Stage&, Actor& actor, Dice&) {
   return presses(actor, Key::Escape);
 }
 
-// Half the time, begins another thread before the first one exists.
+// Half the time, begins a second thread before the first one exists.
 std::string begins_threads(Stage& stage, Actor& actor, Dice& dice) {
   const auto open = actor.open_channel();
   const store::Channel* channel = open ? store::channel(actor.store(), *open) : nullptr;

@@ -108,7 +108,7 @@ std::string the_machines_sleep(Stage& stage, Dice& dice) {
   return fmt::format("the machines sleep for eight hours{}", is_forgotten ? ", and the gateway forgets them" : "");
 }
 
-// Messages that arrive meanwhile must stay unread, though the windows show them.
+// Nobody uses the clients for a while. Messages that arrive meanwhile must stay unread, though the windows show them.
 std::string everybody_leaves(Stage& stage, Dice& dice) {
   const bool is_cut = dice.once_in(2);
   if (is_cut) stage.server.gateway.drop({});

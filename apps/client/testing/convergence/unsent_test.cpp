@@ -198,7 +198,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: a refused message comes back into the message
   REQUIRE(last().failed);
   others_write(3);
   server.settle();
-  REQUIRE(last().failed);  // later messages don't push it out of sight
+  REQUIRE(last().failed);  // it stays below the newer messages
   CHECK(ana.shows("photo.png"));
   app::start_edit(ana.app, GENERAL, last().id);
   CHECK(app::draft(ana.app, GENERAL).text == "the cake");
@@ -281,7 +281,7 @@ TEST_CASE_FIXTURE(Unsent, "unsent: it shows in the open channel, however late th
   }
 }
 
-// The program is started again, and the network returns after that.
+// The program ends while there is no network, and starts again once there is.
 struct NextStart : Unsent {
   std::unique_ptr<testing::SignedIn> ben = std::make_unique<testing::SignedIn>(server, "ben");
   const Snowflake message = id_of(post_message(server.world, server.channel(GENERAL), server.person("ben"),
