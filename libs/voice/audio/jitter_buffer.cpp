@@ -43,12 +43,13 @@ std::optional<std::string> JitterBuffer::next(Health& health) {
     catch_up(health);
     return packet;
   }
-  if (++misses_ > MOST_MISSES) {
+  // A speaker who has fallen silent isn't missing: the next word has the next number, however soon it comes.
+  if ((has_fallen_silent_ && queue_.empty()) || ++misses_ > MOST_MISSES) {
     *this = {};
     return std::nullopt;
   }
   ++*expected_;
-  if (!has_fallen_silent_) ++health.packets_concealed;
+  ++health.packets_concealed;
   return "";
 }
 

@@ -31,7 +31,7 @@ class JitterBuffer {
   std::optional<uint16_t> expected_;
   int blocks_to_wait_ = 0;
   int misses_ = 0, overfull_ = 0;   // in a row
-  bool has_fallen_silent_ = false;  // the speaker said so: what is missing now was never sent
+  bool has_fallen_silent_ = false;  // the last packet said so
 };
 
 }

@@ -58,6 +58,15 @@ TEST_CASE("a jitter buffer that has run dry starts anew at any number, but not w
   CHECK(played(buffer, health, 3) == ". . 7");
 }
 
+TEST_CASE("after a pause, the next word is heard from its first packet on") {
+  JitterBuffer buffer;
+  Health health;
+  buffer.push(1, std::string(SILENCE_PACKET), health);
+  played(buffer, health, 4);
+  push(buffer, health, 2);
+  CHECK(played(buffer, health, 3) == ". . 2");
+}
+
 TEST_CASE("a queue that stays longer than 160 ms is shortened to that") {
   JitterBuffer buffer;
   Health health;
