@@ -35,9 +35,12 @@ void SoundSender::send_nothing(Line& line) {
 }
 
 Result<void> SoundSender::announce(Line& line) {
+  // The encoder would build on the last moment before the pause, which muting may have cut off. The others' decoders
+  // have heard silence since, and would hardly play the first word.
+  const bool was_silent = !is_announced_ || silences_owed_ < CLOSING_SILENCES;
+  if (was_silent && !encoder_->reset())
+    return refusal(role_, {"Opus encoder reset failed", "Stream audio encoder reset failed"});
   if (std::exchange(is_announced_, true)) return {};
-  // The encoder still holds the last moment before the pause, which may have been cut off by muting.
-  if (!encoder_->reset()) return refusal(role_, {"Opus encoder reset failed", "Stream audio encoder reset failed"});
   line.say_speaking(role_ == Role::Stream ? SHARING_SOUND : SPEAKING);
   return {};
 }

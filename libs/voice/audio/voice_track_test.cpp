@@ -85,15 +85,18 @@ TEST_CASE("muted, nothing of the voice leaves from that tick on, and none of it 
   }
 }
 
-TEST_CASE("after a mute, speech begins as if nothing had been said before") {
-  LinePair pair;
-  audio::SoundSender muted(Role::Call), fresh(Role::Call);
-  REQUIRE(muted.send(pair.a, block_of(tone(440))));
-  for (int i = 0; i < 5; ++i) muted.send_nothing(pair.a);
+TEST_CASE("after a pause, however short, speech begins as if nothing had been said before") {
+  for (const int silences : {1, 5}) {
+    INFO(silences);
+    LinePair pair;
+    audio::SoundSender paused(Role::Call), fresh(Role::Call);
+    REQUIRE(paused.send(pair.a, block_of(tone(440))));
+    for (int i = 0; i < silences; ++i) paused.send_nothing(pair.a);
 
-  REQUIRE(muted.send(pair.a, block_of(tone(1000))));
-  REQUIRE(fresh.send(pair.b, block_of(tone(1000))));
-  CHECK((pair.a.sent.back().payload == pair.b.sent.back().payload));
+    REQUIRE(paused.send(pair.a, block_of(tone(1000))));
+    REQUIRE(fresh.send(pair.b, block_of(tone(1000))));
+    CHECK((pair.a.sent.back().payload == pair.b.sent.back().payload));
+  }
 }
 
 TEST_CASE("volumes, gains and deafening decide how loud the other is") {
