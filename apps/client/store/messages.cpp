@@ -367,7 +367,7 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     writer.index.first_messages.erase(channel);
   else
     keep_first_message(writer, channel, history);
-  const bool joins_on = history.run == Run::Live && oldest_confirmed(messages) <= last;
+  const bool joins_on = oldest_confirmed(messages) <= last;
   for (Message& fresh : page)
     if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
   if (begins_anew) history.read_at = Clock::now();
@@ -387,9 +387,10 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
     history.read_anew_to = last;
     history.unbroken_to = std::max(history.unbroken_to, last);
   }
-  if (question.around && !joins_on) {
+  if (question.around && !(joins_on && history.run == Run::Live)) {
     history.run = Run::Frozen;
-    history.read_anew_to = history.unbroken_to = std::max(last, *question.around);
+    history.read_anew_to = std::max(last, *question.around);
+    history.unbroken_to = joins_on ? std::max(history.unbroken_to, history.read_anew_to) : history.read_anew_to;
     history.reads_at = *question.around;
   }
   if (is_newest || (question.after && !is_full)) history.run = Run::Live;

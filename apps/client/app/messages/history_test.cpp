@@ -79,8 +79,13 @@ TEST_CASE_FIXTURE(LongTalk, "a jump leads to a message of weeks ago, and one rea
 
 TEST_CASE_FIXTURE(LongTalk, "a reader sees where messages are missing that are still being loaded") {
   server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  SUBCASE("after one jump") {}
+  SUBCASE("after a second one, a little further up") {
+    jump_to(ADDRESS + 80);
+  }
   jump_to(ADDRESS);
-  const int last = int(std::ranges::find(said, list().unbroken_to) - said.begin());
+  int last = ADDRESS;
+  while (store::message(ana.app.store(), GENERAL, said[size_t(last) + 1])) ++last;
   REQUIRE(reads_on_to(last, -100));
   ana.screen.wheel({0, -300});
   ana.settle();
