@@ -30,7 +30,7 @@ App::App(toolkit::Context& ctx, std::unique_ptr<backend::Link> link)
     : core_(std::make_unique<Core>(ctx, std::move(link))) {}
 
 App::~App() {
-  // States may hold what speaks through the link until the end.
+  // States may use the link until they are destroyed.
   core_->states.clear();
 }
 
@@ -49,7 +49,7 @@ toolkit::Context& App::ctx() {
 void* App::slot(const char* key, Lives lives, std::shared_ptr<void> (*make)()) {
   const auto found = core_->states.find(key);
   if (found != core_->states.end()) return found->second.value.get();
-  // Made before it is filed: it may ask for other states itself.
+  // Made before it is stored, since making it may ask for other states.
   std::shared_ptr<void> value = make();
   return core_->states.insert_or_assign(key, Slot{lives, std::move(value)}).first->second.value.get();
 }

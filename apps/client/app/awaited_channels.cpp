@@ -41,7 +41,7 @@ void await(App& app, Channel channel, std::optional<Snowflake> message = {}) {
   auto& awaited = app.state<AwaitedChannels>();
   awaited.own_ids.erase(id);
   awaited.by_id[id] = {std::move(channel), message, place(app)};
-  store::touch_channel_messages(app.store(), id);  // a list that loads
+  store::touch_channel_messages(app.store(), id);  // so that the list shows as loading
 }
 
 // The channel is known from now on, by its own id.
@@ -57,11 +57,11 @@ void arrive(App& app, Snowflake awaited, Snowflake channel) {
   post_waiting(app, channel);
 }
 
-// What should have been sent there is in its message box again.
+// Puts what should have been sent there back into its message box. False: there was nothing.
 bool give_back(App& app, Snowflake awaited) {
   const auto& sent = draft(app, awaited).outbox.sent;
   const bool is_any = !sent.empty();
-  while (!sent.empty()) take_back(app, awaited, sent.back().message.nonce);  // each comes before the others
+  while (!sent.empty()) take_back(app, awaited, sent.back().message.nonce);  // each goes in front of the others
   return is_any;
 }
 
@@ -94,13 +94,14 @@ void opening_answered(App& app, Snowflake awaited, const ApiResult<json::Value>&
   if (message && place(app).channel == id) jump_to_message(app, id, *message);
 }
 
-// The request is repeated until it is answered, since whoever writes there stays. A conversation is made only once.
+// Repeated until it is answered, since the user may already be writing there. Asking again is harmless: a conversation
+// is only ever made once.
 void ask_for(App& app, const Channel& channel) {
   const bool is_conversation = channel.type == ChannelType::Dm;
   const auto answered = [id = channel.id](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
     opening_answered(app, id, answer, as_of);
   };
-  // Its answer counts more than that the same conversation was closed before.
+  // As a change of mine, its answer wins over an earlier closing of the same conversation.
   const auto change = is_conversation ? std::optional(store::begin_change(app.store())) : std::nullopt;
   auto call = is_conversation ? routes::open_conversation({channel.id}) : routes::channel(channel.id);
   call.record = conversation_record(channel);
@@ -149,8 +150,8 @@ void close_conversation(App& app, Snowflake channel) {
       return open_again(app);
     }
     constexpr std::chrono::seconds LONGEST{20};
-    // The next message may have reached the service before the end did. Then the gateway tells of it while the
-    // conversation is gone here. A message of mine counts as read once it is told.
+    // A new message may have reached the service just before it closed the conversation, which is already gone here:
+    // then it opens again. My own messages don't count, since they are read once the gateway has reported them.
     const auto caught_up = [=, newest = discord::model::id_from((*answer)["last_message_id"])](App& app, auto&&) {
       const Snowflake read_to = store::read_up_to(app.store(), gone);
       if (newest > std::max(gone.last_message_id.value_or(Snowflake{}), read_to)) open_again(app);

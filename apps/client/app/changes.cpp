@@ -19,10 +19,10 @@ struct Change {
   Call call;
   Show show;  // empty: nothing shows, or a later change has taken its place
   Action take_back = {};
-  bool is_taken = false;  // and the gateway is still to tell of it
+  bool is_taken = false;  // by the server, but the gateway hasn't reported it yet
 };
 
-// Each change lies on what the earlier ones show.
+// Each change shows on top of the earlier ones.
 struct Changes {
   std::vector<Change> open;  // oldest first
 };
@@ -37,7 +37,7 @@ std::string subject_of(const Call& call) {
   return call.path + (call.body ? field_names(*call.body) : "");
 }
 
-// Takes that change and the later ones back, newest first, and shows again what is left of them.
+// Takes that change and the later ones back, newest first, runs `replace`, and shows again what is left of them.
 void replace_beneath(App& app, size_t first, const std::function<void()>& replace) {
   auto& open = app.state<Changes>().open;
   for (size_t i = open.size(); i-- > first;)
@@ -47,7 +47,7 @@ void replace_beneath(App& app, size_t first, const std::function<void()>& replac
     if (open[i].show) store::show_again(app.store(), open[i].number, [&] { open[i].take_back = open[i].show(app); });
 }
 
-// A click that is repeated while the first one is on its way.
+// Whether a click is repeated while the first one is on its way.
 bool is_asked_already(App& app, const Call& call) {
   const auto newest_first = app.state<Changes>().open | std::views::reverse;
   const auto last = std::ranges::find(newest_first, subject_of(call), &Change::subject);

@@ -6,14 +6,14 @@
 
 #include "app/requests.h"
 
-// Optimistic updates. For what the user changes and sees at once. Without an answer nobody knows whether the server has
-// taken it, so the request is repeated: its route says how something shall be, and adds nothing. Of several changes to
-// the same fields of one path, what remains is the last one that the server took.
+// Optimistic updates. A change by the user shows at once. Without an answer nobody knows whether the server has
+// accepted it, so the request is repeated. That is safe, since its route says how something should be, and adds
+// nothing. Of several changes to the same fields of one path, the last one that the server accepted remains.
 namespace app {
 
-// Puts a value in place of what is so now, and returns that: so it shows a change, lays it over whatever the account is
-// told to be meanwhile, and takes it back. It captures nothing, since all that it needs is in the value. What is to
-// stay when the server refuses it, such as a typed text, is returned itself.
+// Stores a value and returns the one that was there. The same function shows a change, shows it again on top of newer
+// data from the gateway, and undoes it. It captures nothing, since all that it needs is in the value. What should
+// survive a refusal, such as a typed text, it returns unchanged.
 template <class Value> using Put = Value (*)(App&, Value, AsOf);
 
 template <class Value> void change(App&, const routes::Call&, Value wanted, std::type_identity_t<Put<Value>>,
@@ -23,16 +23,16 @@ void change(App&, const routes::Call&, const char* failure, const char* success 
 
 bool has_unanswered_changes(App&);
 
-// Whoever replaces what changes are shown on does it in here. They are taken back before, and laid over what is so
-// then.
+// Code that replaces data on which changes are shown must do it in here: the changes are taken back before, and shown
+// again on top of the new data.
 void replace_beneath_changes(App&, const std::function<void()>& replace);
-void replace_account(App&, const std::function<void()>& replace);  // with what READY and its followers tell
+void replace_account(App&, const std::function<void()>& replace);  // the same, for READY and what follows it
 
-void account_asked_for(App&);              // READY will know of all that the server has taken by now
-void change_ended(App&, uint32_t number);  // the store's: the gateway has told of it
+void account_asked_for(App&);              // the next READY includes all that the server has accepted by now
+void change_ended(App&, uint32_t number);  // by the store's number: the gateway has reported the change
 
 // A change without the type of its value, for the templates below.
-using Show = std::function<Action(App&)>;  // gives the undo
+using Show = std::function<Action(App&)>;  // returns the undo
 void send_change(App&, const routes::Call&, Show, Answered);
 Answered told_to(Refused);
 

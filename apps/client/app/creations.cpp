@@ -28,8 +28,8 @@ struct Creation {
   backend::Errand errand;
 };
 
-// Mostly the gateway has told of it already, or does so as soon as it is back. Whoever is cut off for longer hears of a
-// failure.
+// Usually the gateway has reported it already, or does so as soon as it is back. After a longer outage the user is told
+// of a failure.
 void look_for(App& app, const Creation& creation, const ApiError& error, std::chrono::seconds after) {
   constexpr std::chrono::seconds LONGEST{20};
   const auto look = [=](App& app, ApiResult<json::Value>&&) {
@@ -66,7 +66,7 @@ Answered for_creation(App& app, std::string name, ListCreated list, Answered ans
   return {take, creation.answered.afterwards};
 }
 
-// Older ones become known late, by a search.
+// At least a day ago, since a search may make older ones known later.
 Snowflake newest_created(App& app, const ListCreated& list) {
   constexpr int64_t DAY_MS = 24 * 3'600'000;
   Snowflake newest = discord::model::snowflake_at(format::now_ms() - DAY_MS);

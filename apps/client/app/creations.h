@@ -6,9 +6,9 @@
 
 #include "app/requests.h"
 
-// A post, a thread, a poll or an event: each request makes another one. When the answer is lost, it may be there all
-// the same, and whoever is told of a failure makes it a second time. So it is looked for among what the gateway tells
-// of.
+// For a post, a thread, a poll or an event: each request makes another one. If the answer is lost, it may have been
+// made all the same, and a user who is told of a failure would make it a second time. So it is first looked for among
+// those that the gateway has reported.
 namespace app {
 
 struct Created {
@@ -17,18 +17,19 @@ struct Created {
 };
 using ListCreated = std::function<std::vector<Created>(App&)>;
 
-// After a lost answer a new one of that name counts as made. Of the answer only the "id" is there then.
+// After a lost answer, a new one of that name counts as made. `answered` then gets only its "id".
 void create(App&, const routes::Call&, std::string name, ListCreated, Answered);
-Answered for_creation(App&, std::string name, ListCreated, Answered);  // the callback of another way to ask
+Answered for_creation(App&, std::string name, ListCreated, Answered);  // for a request that is sent in another way
 
-// For what was begun and nobody has heard of since: the newest one when it was sent, and what has come after that.
-// None: it isn't known yet, or was never made.
+// For something that was sent and never answered: note the newest one before sending, and later look for a newer one of
+// that name. None: it isn't known yet, or was never made.
 discord::model::Snowflake newest_created(App&, const ListCreated&);
 std::optional<discord::model::Snowflake> find_created(App&, const ListCreated&, std::string_view name,
                                                       discord::model::Snowflake newest_before);
 
-// My own threads and posts there, and the one that an answer tells of; none: it has gone again.
+// My own threads and posts there.
 ListCreated threads_in(discord::model::Snowflake channel);
+// Puts the thread of an answer into the store. None: the thread has gone again.
 std::optional<discord::model::Snowflake> take_thread(App&, const json::Value& answer, AsOf);
 
 }

@@ -5,7 +5,7 @@
 
 namespace app {
 
-// The demo refuses a change with a notice, which is no error. True: it was that, and a toast tells it.
+// When the demo refuses a change it sends a notice, which isn't an error. True: it was a notice, and a toast shows it.
 bool tell_demo_notice(App&, const base::Error&);
 
 }

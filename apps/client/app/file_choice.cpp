@@ -44,7 +44,7 @@ void choose(App& app, const i18n::Caption& title, PictureLimits limits, const Ta
                 .extensions = {"png", "jpg", "jpeg", "gif", "webp"}});
 }
 
-// `open` is called with the title and with who hears the answer.
+// `open` is called with the dialog's title and the callback for its answer.
 void show(App& app, const i18n::Caption& title, Taker<Paths> take, const auto& open) {
   const auto answered = [post = mailbox(app), take = std::move(take)](Result<Paths> files) {
     post([=, files = std::move(files)](App& app) {

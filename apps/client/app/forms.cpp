@@ -13,12 +13,12 @@ namespace {
 struct LeftWords {
   const char* type;
   About about;
-  Opening opening;  // knows whether they are on their way
+  Opening opening;  // knows whether they are still being sent
   TypedWords typed;
 };
 
 struct OpenForms {
-  std::vector<OpenForm> all;  // or closed by their users since; one of each type
+  std::vector<OpenForm> all;  // one of each type; some may have been closed since
 };
 
 struct LeftForms {

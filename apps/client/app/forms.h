@@ -11,16 +11,16 @@
 #include "app/requests.h"
 #include "base/opening.h"
 
-// Form recovery. Dialogs and panels that send what was typed or chosen in them. An answer belongs to the sending that
-// asked, not to whatever form of that kind stands open by then. So the state of a form has a member `Opening opening`,
-// which also knows whether it waits, and whatever it asks for goes through one of these.
+// Form recovery. For dialogs and panels that send what was typed or chosen in them. An answer must reach the form that
+// asked, not another one of its kind that is open by then. So the state of a form has a member `Opening opening`, which
+// also knows whether the form waits for an answer, and all its requests go through one of these functions.
 //
-// What was typed for a server or a channel outlasts it: whoever is kicked, and let in again, goes on where they were,
-// and so does whoever signs in again after the service has ended their login. For that the state has a member function
-// `kept`, which names what the next form about the same begins with, as std::tie(name, reason). It names no password,
-// token or code; a form that only chooses or confirms, or is about no place, has none. What its user closes or sends
-// takes its words along. Words that are on their way when they are set aside wait for their answer,
-// whatever account is on by then: they come back if it is a refusal.
+// What was typed about a server or a channel is kept when the user loses that place: if they are kicked and let in
+// again, the next form about it begins with their words. The same holds if the service ends their login and they sign
+// in again. For this the state has a member function `kept`, which returns the fields to keep, as std::tie(name,
+// reason), but no password, token or code. A form that only chooses or confirms, or isn't about a place, has none.
+// Closing or sending a form drops its words. If they are still being sent when the form is set aside, they are kept
+// until the answer, whatever account is in use by then, and come back if it is a refusal.
 namespace app {
 
 using base::Opening;
@@ -28,26 +28,26 @@ using base::Opening;
 struct About {
   discord::model::Snowflake place;    // a server or a channel
   discord::model::Snowflake thing{};  // a member, a category
-  size_t form = 0;                    // where one state serves for several
+  size_t form = 0;                    // tells forms apart that share one state
   bool operator==(const About&) const = default;
 };
 
-// Makes `form` the state<Form>(), with what was typed in the last one of its kind about the same, if that went with its
-// place. Each form that keeps something is opened by this.
+// Opens `form` as state<Form>(). If the last form of its kind about the same thing was set aside, its words are back.
+// Every form that keeps something must be opened by this.
 template <class Form> void open_form(App&, const About&, Form form);
 
-// Closes it, and the next one about the same begins with its words all the same: for a long form that Escape closes.
+// Closes the form, but the next one about the same thing begins with its words: for a long form that Escape closes.
 template <class Form> void put_form_away(App&);
 
 void close_gone_forms(App&, toolkit::Context&);  // in every frame, before anything is drawn
-void set_forms_aside(App&);                      // as the account goes
+void set_forms_aside(App&);                      // as the account is left
 
-// app::request from the form that is app.state<Form>(), which waits meanwhile and sends nothing else. `answered` is
-// called as (App&, Form*, ApiResult<T>): null when the form that asked has been closed, or opened anew.
+// app::request for the form in app.state<Form>(), which can't send anything else until the answer is there. `answered`
+// is called as (App&, Form*, ApiResult<T>), with null if that form has been closed or opened anew.
 template <class Form, class T, class Callback> void send(App&, const routes::Route<T>&, Callback answered);
 
-// The callback for a form that asks by other ways than send: by app::create, an upload or a command.
-// `find` is called as (App&) and points to a form that lives elsewhere, or to none.
+// The callback for a form that doesn't use send, but app::create, an upload or a command.
+// `find` is called as (App&) and returns a pointer to a form that is kept elsewhere, or null.
 template <class Form, class Callback> auto for_form(App&, Callback answered);
 template <class Find, class Callback> auto for_form(App&, Find find, Callback answered);
 
@@ -63,7 +63,7 @@ struct OpenForm {
   Opening opening;
   std::function<TypedWords(App&)> close{};  // null: nothing was typed, or its user has closed it
 };
-TypedWords note_form(App&, OpenForm);  // answers what the last one left
+TypedWords note_form(App&, OpenForm);  // returns the words that the last one left
 void set_form_aside(App&, const char* type);
 bool is_noted(App&, const char* type);
 
@@ -103,7 +103,7 @@ template <class Form> Form* form_state(App& app) {
   return &app.state<Form>();
 }
 
-// Some answers hold no refusal.
+// Some answers can't be a refusal.
 template <class... Answer> bool is_taken(const Answer&... answer) {
   return (... && [&] {
     if constexpr (std::constructible_from<bool, const Answer&>) return bool(answer);

@@ -6,7 +6,7 @@
 
 #include "app/app.h"
 
-// What the frames since the last report cost. Measured only with TALVERNO_PERF in the environment.
+// The cost of the frames since the last report. Measured only with TALVERNO_PERF in the environment.
 namespace app {
 
 struct FrameCosts {
@@ -24,7 +24,7 @@ struct FrameCosts {
   std::vector<Sum> sums;  // in the order of their first appearance
 };
 
-// Adds the time until it ends.
+// Adds the time for which it exists.
 class TimedSection {
  public:
   TimedSection(App&, const char* name);

@@ -10,8 +10,8 @@ namespace {
 namespace event = toolkit::event;
 
 struct Keyboard {
-  bool leads = false;  // no press of the pointer came since
-  uint64_t deeds = 0;  // what was typed, and other views that were opened
+  bool leads = false;  // the last press was a key's, not the pointer's
+  uint64_t deeds = 0;  // counts what was typed, and other views that were opened
   static constexpr auto lives = Lives::Program;
 };
 

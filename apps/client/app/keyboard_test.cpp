@@ -15,7 +15,7 @@
 #include "ui/profile/message_field.h"
 #include "ui/profile/popout_host.h"
 
-// What goes away while somebody types there.
+// Places that disappear while somebody types there.
 namespace {
 
 using namespace discord::testing;
@@ -35,7 +35,7 @@ struct Writer {
   }
   std::string draft() { return app::draft(ana.app, *app::place(ana.app).channel).text; }
 
-  // The view that has opened by itself has the next word only after Tab.
+  // A view that has opened by itself gets the next word only after Tab.
   void check_that_the_rest_is_lost() {
     server.settle();
     const size_t sent = posts().size();

@@ -39,7 +39,7 @@ struct Stands {
   std::vector<Stand> all;  // in the last frame
 };
 
-// What its user has left or deleted, until the store has lost it, too.
+// Places that the user has left or deleted, until the store has dropped them too.
 struct Partings {
   std::set<Snowflake> places;
 };
@@ -79,7 +79,7 @@ std::optional<Stand> stand_at(const store::Store& store, Snowflake place) {
              .parent = channel->parent_id,
              .type = channel->type};
   } else if (store::user(store, place)) {
-    // The first words to somebody belong to that person until the conversation is made.
+    // Until a first conversation is made, its draft belongs to the other person's id.
     known = {.name = std::string(store::user_display_name(store, place)), .type = ChannelType::Dm};
   }
   if (const store::Guild* guild = store::guild(store, known.guild.value_or(Snowflake{})))
@@ -91,7 +91,7 @@ bool has_lost_guild(const store::Store& store, const KnownPlace& known) {
   return known.guild && !store::guild(store, *known.guild);
 }
 
-// None: it is still there. Conversations are closed by their users.
+// None: it is still there, or it is a conversation, which only its users close.
 std::optional<Loss> loss_of(const store::Store& store, Snowflake place, const KnownPlace& known) {
   const auto tell = [](Snowflake lost, const char* line, const std::string& name) {
     return Loss{lost, i18n::translate_format(line, {{"place", name}})};
@@ -100,7 +100,7 @@ std::optional<Loss> loss_of(const store::Store& store, Snowflake place, const Kn
   if (has_lost_guild(store, known)) return tell(*known.guild, "You are no longer in \"{place}\".", known.guild_name);
   if (place == known.guild || store::can_view_channel(store, place)) return {};
   if (known.type == ChannelType::GroupDm) return tell(place, "You are no longer in \"{place}\".", known.name);
-  // With a channel go its threads.
+  // A channel's threads are lost with it.
   const Snowflake parent = known.parent.value_or(Snowflake{});
   const bool has_lost_parent = is_thread(known.type) && !store::can_view_channel(store, parent);
   const Snowflake lost = has_lost_parent ? parent : place;
@@ -133,7 +133,7 @@ void give_up_words(App& app, Snowflake lost) {
   }
 }
 
-// Words for a deleted channel end with their notice. Others wait there until their user is let in again.
+// Words for a deleted channel are dropped with their notice. Others wait there until the user is let in again.
 void drop_dead_drafts(App& app) {
   const store::Store& store = app.store();
   std::erase_if(own_drafts(app), [&](const auto& entry) {
@@ -150,7 +150,7 @@ void see_place(const store::Store& store, Snowflake place, drafts::Draft& draft)
   draft.is_given_up = draft.is_deleted = false;
 }
 
-// Unsent words by what was lost, also in an earlier run, until their user has closed that notice.
+// Unsent words by what was lost, also in an earlier run, until the user has closed that notice.
 std::map<Snowflake, Loss> lost_words(App& app) {
   const store::Store& store = app.store();
   std::map<Snowflake, Loss> losses;
@@ -167,7 +167,7 @@ std::map<Snowflake, Loss> lost_words(App& app) {
     if (draft.is_given_up) continue;
     std::string& words = losses.try_emplace(loss->lost, *loss).first->second.words;
     words.append(words.empty() ? "" : "\n").append(written);
-    // The service refuses what is written in a lost place before its gateway tells of the loss.
+    // The service refuses what is written in a lost place before its gateway reports the loss.
     close_toast(app, refusal_in(place));
   }
   drop_dead_drafts(app);
@@ -193,7 +193,7 @@ void tell_lost_words(App& app) {
     if (!told.contains(lost) && !of_servers.contains(lost)) close_toast(app, notice_of(lost));
 }
 
-// Whoever comes back to their desk misses a whole server, too.
+// The notice about a whole server stays until it is closed, since the user may be away from their desk.
 void tell_lost_stand(App& app, const Stand& stand) {
   const auto& [place, known] = stand;
   const auto loss = loss_of(app.store(), place, known);
@@ -201,7 +201,7 @@ void tell_lost_stand(App& app, const Stand& stand) {
   const bool has_lost_all = has_lost_guild(app.store(), known);
   const Id notice = notice_of(loss->lost);
   if (has_lost_all) login_state<Notices>(app).of_servers.insert(loss->lost);
-  if (is_told(app, notice)) return;  // with words
+  if (is_told(app, notice)) return;  // its notice already shows, with words
   has_lost_all ? toast_with_words(app, loss->line, "", notice) : toast(app, loss->line, notice);
 }
 

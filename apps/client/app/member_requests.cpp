@@ -21,8 +21,8 @@ using std::chrono::steady_clock;
 
 constexpr size_t MOST_PER_COMMAND = 100;
 
-// The service looks up members of a server only every so often. What it turns down is asked again after the pause that
-// it names.
+// The service looks up members of a server only every so often. A request that it turns down is sent again after the
+// pause that it names.
 struct Pauses {
   std::map<Snowflake, steady_clock::time_point> ends;  // by server
 };
@@ -101,7 +101,7 @@ void look_up_members(App& app, toolkit::Context& ctx) {
     if (is_due(pause.second)) ready.push_back(pause.first);
     return is_due(pause.second);
   });
-  // Who searches is waiting for the answer.
+  // The search comes first, since the user is waiting for it.
   if (auto& search = app.state<Search>(); search.due && !pauses.contains(search.guild) && is_due(*search.due)) {
     search.due.reset();
     send_command(app.link(), commands::SearchGuildMembers{search.guild, search.name});

@@ -51,10 +51,10 @@ struct Steps {
   static constexpr auto lives = Lives::Program;
 };
 
-// What has to be known of the open channel once it has gone.
+// What must be remembered of the open channel in case it disappears.
 struct OpenChannel {
   bool was_visible = false;
-  std::optional<Snowflake> parent;  // of a thread, where one lands then
+  std::optional<Snowflake> parent;  // of a thread: it opens then
   static constexpr auto lives = Lives::Channel;
 };
 
@@ -68,7 +68,7 @@ void note_open_channel(App& app) {
   app.state<OpenChannel>() = {true, is_thread(channel->type) ? channel->parent_id : std::nullopt};
 }
 
-// A mention or a link may lead to what only others see. False: this is nothing of the kind.
+// A mention or a link may lead to a channel that only others see. True: it does, and a toast says so.
 bool tell_hidden(App& app, std::optional<Snowflake> channel) {
   if (!channel || !store::channel(app.store(), *channel) || store::can_view_channel(app.store(), *channel))
     return false;
@@ -89,14 +89,14 @@ std::optional<Snowflake> remembered_channel(App& app, View view) {
   return still_there && belongs_to_view(app.store(), view, channel) ? std::optional(channel) : std::nullopt;
 }
 
-// Written before the conversation existed, when it went by the other's id.
+// Takes over what was written before the conversation existed, when it went by the other person's id.
 void take_up_first_words(App& app, Snowflake channel) {
   const store::Channel* known = store::channel(app.store(), channel);
   if (known && known->type == discord::model::ChannelType::Dm && !known->recipients.empty())
     move_draft(app, known->recipients[0].id, channel);
 }
 
-// Whether one walks through a list with the keyboard, which then keeps the focus.
+// Whether the user moves through a list with the keyboard, which then stays in the list.
 bool is_list_in_use(const toolkit::Context& ctx) {
   return focused_layer(ctx) == toolkit::PANEL_LAYER && !is_typing(ctx);
 }
@@ -128,7 +128,7 @@ void settle_in(App& app, Snowflake channel) {
   subscribe_member_list(app, channel);
 }
 
-// The one door for views that nobody asked for just now.
+// All views that open without the user's asking go through here.
 void change_by_itself(App& app, const Action& open) {
   keep_writing(app.ctx());
   const auto wanted = toolkit::panels_wanted_in(app.ctx());
@@ -157,7 +157,7 @@ bool still_there(const store::Store& store, const Location& location) {
   return store::can_view_channel(store, *location.channel) && belongs_to_view(store, location.guild, *location.channel);
 }
 
-// What lay between two visits to one place may have gone, and the second is no step then.
+// If everything between two visits to one place is gone, the second visit is no step.
 bool leads_on(App& app, const Location& step) {
   return step != app.state<Steps>().current && still_there(app.store(), step);
 }
@@ -207,7 +207,7 @@ void open_channel(App& app, std::optional<Snowflake> channel) {
   if (!channel) return;
   app.state<ComposerOrders>().focus = takes_keyboard;
 
-  // Favourites hold channels of all servers, and nobody knows yet where an awaited one belongs.
+  // Favourites hold channels of all servers, and the server of a pending channel isn't known yet.
   if (place.guild != FAVOURITES && store::channel(app.store(), *channel))
     place.guild = store::guild_of(app.store(), *channel);
   place.home = false;

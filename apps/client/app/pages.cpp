@@ -23,10 +23,10 @@ struct Page {
   uint64_t request = 0;     // the number of the latest; answers to older ones are dropped
   bool is_asked = false;    // it is on its way
   bool was_outrun = false;  // its answer didn't count
-  double paid_until = 0;    // seconds of the toolkit's clock, as is `used_at`: each request costs one
+  double paid_until = 0;    // seconds of the toolkit's clock, as `used_at`: each request adds one
   uint64_t version = 0;
   bool again = true;
-  bool is_forgotten = false;  // what is there shows no more
+  bool is_forgotten = false;  // the old answer must not show any more
   std::optional<uint64_t> used_in_pass;
   double used_at = 0;
 
@@ -113,8 +113,8 @@ AnyLoaded load_any(App& app, const Call& call, const char* type, uint64_t versio
   Page& page = pages[key];
   if (page.again && page.has_failed)  // so "Try Again" means the whole list
     for (Page* other : pages_of(app, call)) other->again |= other->has_failed;
-  if (page.used_in_pass != app.ctx().frame_nr()) {  // whoever comes first in a pass asks for all
-    constexpr double PAUSE = 10;  // nobody sees that an answer is old, so that one is renewed without "Try Again"
+  if (page.used_in_pass != app.ctx().frame_nr()) {  // the first caller in a pass decides for all
+    constexpr double PAUSE = 10;                    // an old answer shows no "Try Again", so it is renewed by itself
     const bool is_due = !page.has_error() && app.ctx().input().time > page.paid_until + PAUSE;
     const bool is_tried_again = page.has_failed && (is_due || !is_on_screen(app, page));
     page.again |= std::exchange(page.version, version) != version || is_tried_again;
@@ -146,7 +146,7 @@ void reload(App& app, const Call& call) {
 void forget(App& app, const Call& call) {
   for (Page* page : pages_of(app, call)) {
     page->again = page->is_forgotten = true;
-    page->is_asked = false;  // what is on its way counts no more
+    page->is_asked = false;  // an answer that is on its way doesn't count any more
   }
 }
 

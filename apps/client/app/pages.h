@@ -7,32 +7,33 @@ namespace app {
 
 template <class T> using Loaded = base::Loaded<T, ApiError>;
 
-// For pages, called in every frame that shows them: the first call asks, later ones find the answer. It asks anew when
-// `version` differs from the last call's, and after a failure when the page is opened again or the gateway returns;
-// once a second if that never ends. Where two places show one page, the first in a frame decides. Meanwhile what was
-// there stays. So it does when nobody can be reached, which is tried again every few seconds. An answer that nobody has
-// asked for in five minutes is dropped. What is returned is good until the next frame.
+// Loads the data of a page. Call it in every frame that shows the page: the first call sends the request, later ones
+// return the answer, which is good until the next frame. The request is sent again when `version` changes, and after a
+// failure when the page is opened again or the gateway returns; at most once a second if that never ends. If two places
+// show one page, the first call in a frame decides. The old answer stays until the new one is there. It also stays
+// while the service can't be reached, which is tried again every ten seconds or so. An answer that nobody has used for
+// five minutes is dropped.
 template <class T> Loaded<T> load(App&, const routes::Route<T>&, uint64_t version = 0);
 
-// Loads an answer that goes to the store, or of which the page keeps something else: `take` makes that of each answer
-// that counts, as (App&, T&&, AsOf) -> ApiResult<Kept>.
+// Loads an answer that goes into the store, or is turned into something else: `take` is called with each answer that
+// counts, as (App&, T&&, AsOf) -> ApiResult<Kept>, and the page gets what it returns.
 template <class T, class Take>
   requires std::invocable<const Take&, App&, T&&, AsOf>
 auto load(App&, const routes::Route<T>&, Take take, uint64_t version = 0);
 
 // To edit the loaded copy after a change succeeded; null: not there.
 template <class T> T* find_loaded(App&, const routes::Route<T>&);
-template <class Kept> Kept* find_kept(App&, const routes::Call&);              // what a `take` has made
+template <class Kept> Kept* find_kept(App&, const routes::Call&);              // what a `take` has returned
 template <class T> std::vector<T*> all_loaded(App&, const routes::Route<T>&);  // of that path, whatever their queries
 
 // Both concern every answer of the route's path, whatever its query: all pages of a list, all searches.
 void reload(App&, const routes::Call&);  // the next load asks anew, and shows the old answer meanwhile
 void forget(App&, const routes::Call&);  // the next load asks anew, with nothing to show meanwhile
 
-bool was_refused(App&, const routes::Call&);  // so whoever only loads ahead needn't ask again
+bool was_refused(App&, const routes::Call&);  // then there is no need to load it ahead
 
 void gateway_returned(App&);     // what has failed is tried again
-uint64_t gateway_returns(App&);  // how often, for those who try again by themselves
+uint64_t gateway_returns(App&);  // how often, for code that tries again by itself
 
 // A loaded answer without its type, for the templates below.
 struct AnyLoaded {

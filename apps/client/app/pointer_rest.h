@@ -5,8 +5,8 @@
 
 namespace app {
 
-// For what loads ahead of a click. Asked in each pass with the pointer over `thing`: true once, when it has rested
-// there for a moment. Rows that merely pass under it are never true.
+// For loading something ahead of a click. Called in each pass with the pointer over `thing`: returns true once, when
+// the pointer has rested there for a moment, and never for rows that merely pass under it.
 bool comes_to_rest_on(App&, toolkit::Id thing);
 
 }

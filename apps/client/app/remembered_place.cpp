@@ -38,14 +38,14 @@ struct PlaceBeforeReload {
   static constexpr auto lives = Lives::Program;
 };
 
-// The last place, where it wasn't known yet.
+// The last place, if it wasn't known yet when the client started.
 struct Unreached {
   std::optional<NavState> last;
   uint64_t deeds = 0;  // of the user until then
 };
 
 std::optional<AccountId> account(App& app) {
-  // Only who remembers accounts remembers their places.
+  // Places are only remembered where accounts are.
   const bool forgets = app.state<Session>().demo || app.state<accounts::Saved>().file.empty();
   return forgets || !app.store()->me ? std::nullopt : app.state<Session>().account;
 }
@@ -107,7 +107,7 @@ void open_first_place(App& app) {
     const auto& guilds = app.store()->guild_order;
     open_guild(app, guilds.empty() ? std::nullopt : std::optional(guilds.front()));
   }
-  toolkit::want_panels(app.ctx(), {});  // whoever opened the settings meanwhile is still there
+  toolkit::want_panels(app.ctx(), {});  // settings that the user has opened meanwhile stay open
   app.state<ComposerOrders>().focus = false;
   app.state<Unreached>().deeds = now(app).deeds;
 }

@@ -13,13 +13,13 @@ using discord::model::Snowflake;
 
 struct ListMemory {
   std::map<std::optional<Snowflake>, float> scrolled;  // of the channel lists, in points, by guild; none: conversations
-  // Categories that the user closed (true) or opened (false). A server's stay here only until the service is told.
+  // Categories that the user closed (true) or opened (false). Those of a server are only here until the service knows.
   std::map<Snowflake, bool> collapsed;
 };
 
 void open_first_place(App&);                   // the last one, else the first server
-void go_on_to_last_place(App&);                // as READY knows it; the account's copy on disk may be older than it
-void keep_place_for_reload(App&);              // it will be the first place, also where nothing is remembered
+void go_on_to_last_place(App&);                // once READY knows it: the account's copy on disk may be older
+void keep_place_for_reload(App&);              // to open it first after the reload, also where nothing is remembered
 void save_place(App&);                         // before the program ends
 void remember_place(App&, toolkit::Context&);  // in every frame; writes some time after a change
 

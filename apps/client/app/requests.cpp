@@ -37,7 +37,7 @@ struct Awaited {
   std::map<std::string, Question> by_key;
 };
 
-// What is left of the questions once their account has gone.
+// What is left of the questions once their account isn't in use any more.
 struct LeftQuestion {
   discord::model::AccountId asked;
   Afterwards afterwards;
@@ -47,8 +47,8 @@ struct LeftQuestions {
   static constexpr auto lives = Lives::Program;
 };
 
-// A change says how something shall be, so it may be repeated, and its answer stands until the gateway has caught up.
-// What is created isn't told of before it exists.
+// A change says how something should be, so it can be repeated, and its answer stands until the gateway has caught up.
+// A POST makes something new, which the gateway can't have reported before.
 bool is_change(const Call& call) {
   return call.method != Method::Get && call.method != Method::Post;
 }
@@ -68,7 +68,7 @@ void answer_left(App& app, const events::RequestDone& event) {
   if (left) left.mapped().afterwards(app, left.mapped().asked, event.result ? nullptr : &event.result.error());
 }
 
-// What the server has taken stands until the gateway tells of it, too.
+// A change that the server has accepted stands until the gateway has reported it, too.
 void end_change(App& app, uint32_t change, bool is_taken) {
   constexpr std::chrono::seconds LONGEST{20};
   const auto end = [=](App& app) {

@@ -7,10 +7,10 @@ namespace app {
 
 using commands::Tries;
 
-// Hands a route to the network thread; its answer comes under that key. What the others take is app::request.
+// Hands a route to the network thread; its answer comes under that key. All other code uses app::request.
 void send(App&, const routes::Call&, std::string key, Tries = Tries::One);
 
-// What has to be taken before the route is sent; null: nothing.
+// The request that must succeed before this one is sent; null: none.
 std::shared_ptr<commands::HttpRequest> first_step(App&, const routes::Call&);
 
 }

@@ -8,7 +8,7 @@
 namespace app {
 
 void send_account_request(App&, const routes::Call&, Answered);
-void confirm_account_request(App&, commands::MfaAnswer, Answered);  // nothing when none was sent
+void confirm_account_request(App&, commands::MfaAnswer, Answered);  // sends it again with that answer, if there is one
 void forget_account_request(App&);                                  // it may hold a password
 
 // For requests whose refusal has a body that says what to do next: whatever the status, the answer is {"status",

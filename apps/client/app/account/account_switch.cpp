@@ -52,7 +52,7 @@ void find_login(App& app, std::vector<AccountId> accounts, commands::FindLogin::
 
 enum class Next : uint8_t { AnotherAccount, SameOne };
 
-// Nothing of one account may show under another. What was typed waits for its user.
+// Nothing of one account may show under another. What was typed is kept for its user.
 void reset_for_account(App& app, Next next = Next::AnotherAccount) {
   wishes::LeaveCall{}(app);
   wishes::SetSettingsAside{}(app);
@@ -61,7 +61,7 @@ void reset_for_account(App& app, Next next = Next::AnotherAccount) {
   stop_awaiting(app);
   leave_questions(app);
   const auto open = place(app).channel;
-  if (open && next == Next::AnotherAccount) tidy_draft(app, *open);  // who reloads comes back to an open editor
+  if (open && next == Next::AnotherAccount) tidy_draft(app, *open);  // after a reload the editor is open again
   auto& session = app.state<Session>();
   session.account.reset();
   session.connection = Connection::None;
@@ -85,7 +85,7 @@ void forget_active_account(App& app) {
   const auto account = session.account;
   reset_for_account(app);
   if (account) accounts::forget(saved(app), *account);
-  ++session.number;  // what the old session still has to say must not end the next
+  ++session.number;  // late events of the old session must not end the next one
   session.token.clear();
   app.state<LoginScreen>().adds_account = false;  // there is none to return to
   std::vector<AccountId> others;
@@ -180,7 +180,7 @@ void log_out(App& app) {
 
 void log_out_account(App& app, const AccountId& account) {
   leave_account(app, account, [account](App& app) {
-    // The user may have switched accounts while this one's messages were waited for.
+    // The user may have switched accounts while this one's last messages were being sent.
     if (app.state<Session>().account == account) return log_out_at_once(app);
     find_login(app, {account}, commands::FindLogin::Use::LogOut);
   });
@@ -216,7 +216,7 @@ void session_ended(App& app, std::string_view reason) {
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
   app.state<LoginScreen>().error = farewell(app, was_short);
   forget_active_account(app);
-  if (app.state<Session>().wanted) keep_writing(app.ctx());  // the next message isn't the next account's
+  if (app.state<Session>().wanted) keep_writing(app.ctx());  // what is typed next isn't meant for the next account
 }
 
 std::string_view why_no_login(secret_store::Unfound why) {
@@ -234,7 +234,7 @@ void login_found(App& app, const events::LoginFound& login) {
     accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
   const bool is_locked = !account && why == secret_store::Unfound::Locked;
   if (asked.use == Use::LogOut) {
-    // What can't be read stays with the desktop, and is still valid.
+    // A login that can't be read stays in the desktop's store, and is still valid.
     if (!account && why != secret_store::Unfound::None) toast_error(app, why_no_login(why));
     if (is_locked) return;
     const AccountId gone = account.value_or(asked.accounts.front());

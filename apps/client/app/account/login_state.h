@@ -6,13 +6,13 @@
 #include "base/type_key.h"
 #include "discord/model/account_id.h"
 
-// What a user has typed or begun belongs to their login. It waits while another account is in use, or while the service
-// has ended the login, and goes when its user logs out.
+// What a user has typed or begun belongs to their login. It is kept while another account is in use, or after the
+// service has ended the login, and is deleted when the user logs out.
 namespace app {
 
 using discord::model::AccountId;
 
-AccountId account_in_use(App&);  // that of nobody before a login is known
+AccountId account_in_use(App&);  // an empty one before a login is known
 void* login_slot(App&, const AccountId&, const char* key, std::shared_ptr<void> (*make)());
 
 // The one value of that type for an account, made when first asked for.
@@ -24,6 +24,6 @@ template <class State> State& login_state(App& app) {
   return login_state<State>(app, account_in_use(app));
 }
 
-void forget_login(App&, const AccountId&);  // its drafts, too
+void forget_login(App&, const AccountId&);  // and its drafts
 
 }

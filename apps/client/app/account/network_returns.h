@@ -4,8 +4,8 @@
 
 namespace app {
 
-// The gateway's own attempts come ever more rarely. Who sees the window, or comes back into a network, has another
-// soon.
+// The gateway retries less and less often by itself. This makes it try at once when the network returns, and every ten
+// seconds or so while the window is shown.
 void connect_when_network_returns(App&, toolkit::Context&);
 
 }

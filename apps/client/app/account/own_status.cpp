@@ -24,7 +24,7 @@ namespace settings_proto = discord::settings_proto;
 using routes::ChosenStatus, routes::StatusChange;
 using Custom = std::optional<CustomStatus>;
 
-// A status stays when it can't be saved, since the gateway has told others of it.
+// A status stays even if it can't be saved, since others see it already.
 StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
   const auto* status = std::get_if<ChosenStatus>(&chosen);
   const auto* custom = std::get_if<Custom>(&chosen);
@@ -33,11 +33,11 @@ StatusChange put(App& app, StatusChange chosen, AsOf as_of) {
   return chosen;
 }
 
-// Files, each with a status as the account's settings have it.
+// Files, each with a status in the format of the account's settings.
 constexpr const char *UNSAVED = "status",
                      *UNSAVED_CUSTOM = "custom_status";  // the program may end before they are saved
 constexpr const char* UNHIDES = "unhiding_status";       // the unsaved one, if it may end "invisible"
-constexpr const char* REFUSED = "refused_status";        // the gateway can't read that custom one
+constexpr const char* REFUSED = "refused_status";        // a custom status that the gateway can't read
 
 files::Path file_of(App& app, const char* name) {
   const auto& account = app.state<Session>().account;
@@ -68,7 +68,7 @@ void save(App& app, const StatusChange& chosen) {
   tell_status(app);
 }
 
-// In the service's own shape. Null: there is none, or my servers no longer have it.
+// In the service's own format. Null: the status has no emoji, or it is from none of the user's servers any more.
 json::Value emoji_of(App& app, const std::optional<CustomStatus>& status) {
   if (!status) return {};
   const auto* custom = status->emoji_id ? store::find_emoji(app.store(), *status->emoji_id).emoji : nullptr;
@@ -104,9 +104,9 @@ void set_custom_status(App& app, std::optional<CustomStatus> custom) {
 }
 
 void tell_status(App& app) {
-  if (app.store()->own_status.empty()) return;  // they may be invisible
+  if (app.store()->own_status.empty()) return;  // not known yet: they may be invisible
   Custom custom = app.store()->own_custom_status;
-  // Until the chosen status is saved, the settings tell when the one before it ends.
+  // Until the chosen status is saved, the settings say when the one before it ends.
   const uint64_t end = unsaved(app, UNSAVED) ? 0 : settings_proto::status_end(app.state<AccountSettings>().fields);
   if (custom && files::read(file_of(app, REFUSED)) == as_text("", custom)) custom.reset();
   send_command(app.link(), commands::UpdatePresence{{.status = own_status(app),

@@ -20,8 +20,8 @@ std::string_view shown_status(App&, Snowflake user);
 void set_status(App&, std::string_view status);
 void set_custom_status(App&, std::optional<CustomStatus>);
 
-void tell_status(App&);       // what shows here, to others; nothing before it is known
-void tell_status_anew(App&);  // after READY; what was chosen without a line is saved, too
-void status_refused(App&);    // the gateway can't read it: until another one is set, nobody is told of it
+void tell_status(App&);       // sends the status that shows here to others, once it is known
+void tell_status_anew(App&);  // after READY; also saves what was chosen while offline
+void status_refused(App&);    // the gateway can't read the custom status: it isn't sent until the user sets another
 
 }

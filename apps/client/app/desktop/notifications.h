@@ -5,7 +5,7 @@
 #include "app/app.h"
 #include "discord/model/message.h"
 
-// Telling the user of a new message.
+// Sounds and notifications for new messages.
 namespace app {
 
 struct Announcement {
@@ -16,6 +16,6 @@ struct Announcement {
 Announcement announcement_of(App&, const discord::model::Message&);
 void notify_message(App&, const discord::model::Message&);
 void notify_missed(App&);                                             // once the gateway is back
-void withdraw_notification(App&, discord::model::Snowflake message);  // shown, or waiting for the gateway
+void withdraw_notification(App&, discord::model::Snowflake message);  // one that shows, or waits for the gateway
 
 }

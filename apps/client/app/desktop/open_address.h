@@ -6,7 +6,7 @@
 
 namespace app {
 
-// A link, a file or a folder, with the desktop's program for it. Without one, the user reads `failure`.
+// Opens a link, a file or a folder with the desktop's program for it. If there is none, a toast shows `failure`.
 void open_address(App&, const std::string& address, const char* failure);
 
 }

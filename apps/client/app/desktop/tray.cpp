@@ -33,7 +33,7 @@ struct Tray {
   static constexpr auto lives = Lives::Program;
 };
 
-// What the last notification was about.
+// The message of the last notification.
 struct LastTold {
   std::optional<ToldMessage> message;
 };
@@ -58,7 +58,7 @@ Badge badge_for(App& app) {
           })};
 }
 
-// Docks show a count that they are told; plain taskbars only the window's icon.
+// Docks show a count; plain taskbars only show the window's icon.
 void show_badge(Tray& tray, toolkit::Context& ctx, Badge badge) {
   tray.badge = badge;
   tray::Icon icon = icon_with(badge);
@@ -109,7 +109,7 @@ void update_tray(App& app, toolkit::Context& ctx) {
   if (!tray.icon) return;
   for (const tray::Event& event : tray.icon->take_events()) app.later(action_for(tray, event));
 
-  // A click would open the channel for whoever is signed in by then.
+  // A click would open the channel in whatever account is in use by then.
   const auto& account = app.state<Session>().account;
   if (std::exchange(tray.account, account) != account) end_notification(app);
   const double now = ctx.input().time;

@@ -6,8 +6,8 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// The icon in the desktop's panel, with its menu and the badge for what is unread; and the notifications, which end
-// once they are read, deleted or of another account.
+// The icon in the desktop's panel, with its menu and a badge for unread messages; and the desktop's notifications,
+// which end once their message is read or deleted, or the account changes.
 namespace app {
 
 struct TrayItem {
@@ -15,7 +15,7 @@ struct TrayItem {
   void (*run)(App&) = nullptr;
 };
 
-void start_tray(App&, std::span<const TrayItem> menu);  // before it, the rest does nothing
+void start_tray(App&, std::span<const TrayItem> menu);  // until then, the other functions do nothing
 bool is_tray_shown(App&);
 void update_tray(App&, toolkit::Context&);  // each frame
 
@@ -27,7 +27,7 @@ struct ToldMessage {
 
 bool is_read_or_gone(const store::Store&, const ToldMessage&);
 
-// A click on it opens the channel. It goes once the message is read, on whatever device, or is no more.
+// A click on it opens the channel. The notification ends once the message is read, on any device, or deleted.
 void show_notification(App&, std::string title, std::string text, const ToldMessage&);
 void end_notification_of(App&, Snowflake message);
 

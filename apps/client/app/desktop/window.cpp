@@ -15,8 +15,8 @@ namespace {
 using toolkit::WindowCommand;
 
 struct MainWindow {
-  // The window as it was last seen, since a minimised one tells neither place nor state. Of a maximised window, `rect`
-  // is where it returns to: the corner of its frame, and the size without the frame.
+  // The window as it was last seen, since a minimised one reports neither place nor state. Of a maximised window,
+  // `rect` is where it returns to: the corner of its frame, and the size without the frame.
   std::optional<toolkit::Rect> rect;
   bool is_maximized = false;
 
@@ -56,7 +56,7 @@ bool is_window_forgotten(App& app) {
 
 void show_window(App& app) {
   toolkit::Context& ctx = app.ctx();
-  // The window manager has forgotten a window that was hidden, and minds its state only as it appears.
+  // The window manager forgets a hidden window's place and state, and accepts a state only as the window appears.
   auto& window = app.state<MainWindow>();
   const bool was_hidden = std::exchange(window.is_hidden, false);
   const auto put_back = [&] {

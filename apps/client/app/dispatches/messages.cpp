@@ -21,14 +21,15 @@ using discord::model::Message, store::AsOf;
 
 namespace {
 
-// A post's, which nobody has asked for yet, or whose answer is on its way and too old now.
+// Somebody has edited the first message of a post. It may not be loaded yet, or an answer with the old text may be on
+// its way.
 void first_message_updated(App& app, json::Reader& data) {
   Message message;
   if (read_leniently(data, message) && message.author.id.value)
     store::apply_first_message(app.store(), message, AsOf::now());
 }
 
-// Of two edits in a row the first may be told after the answer to the second.
+// After two edits in a row, the gateway may report the first one later than the answer to the second.
 bool is_outdated(App& app, Snowflake channel, Snowflake id, json::Reader& update) {
   const Message* known = store::message(app.store(), channel, id);
   const auto edited = update.get<std::string>("edited_timestamp");
@@ -44,7 +45,7 @@ void message_created(App& app, json::Reader& data) {
   store::Store& store = app.store();
   const Snowflake id = message.id, channel = message.channel_id, author = message.author.id;
 
-  // Where nobody reads, authors would only pile up. The first message of a post shows on its card.
+  // In channels that aren't loaded, authors would only pile up. The first message of a post shows on its card.
   const bool is_read = store::history(store, channel) || id == channel;
   if (message.guild_id && message.member && (is_read || store::member(store, message.guild_id, author)))
     store::update_member(store, *message.guild_id, author, *message.member, AsOf::now());

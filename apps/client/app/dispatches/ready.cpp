@@ -55,7 +55,7 @@ void share_own_user(App& app) {
 }
 
 void ready_read(App& app, backend::events::Ready&& ready) {
-  // No frame may come between the two: it would take what was known before for all there is.
+  // No frame may run between the next line and take_ready: it would take the old data for complete.
   connection_changed(app, discord::gateway::Connected{});
   log::info("talverno::app", "gateway: READY received ({} ms after start), loading account data", millis_since_start());
   const auto thread = thread_on_show(app);

@@ -23,7 +23,7 @@ using store::AsOf;
 
 void guild_created(App& app, json::Reader& data) {
   const auto id = data.get<Snowflake>("id");
-  // An outage: nothing else is told of it, and it comes back by itself.
+  // An outage: the dispatch says nothing else about the server, which comes back by itself.
   if (data.get<bool>("unavailable") && store::guild(app.store(), id)) return;
   store::apply_guild_create(app.store(), data, AsOf::now());
   // After an outage the service may have forgotten who looks at its members.

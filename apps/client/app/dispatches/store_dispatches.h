@@ -7,7 +7,7 @@ namespace json {
 class Reader;
 }
 
-// Dispatches that are more than one change of the store.
+// Dispatches that need more than one change of the store.
 namespace app {
 
 void guild_created(App&, json::Reader&);

@@ -32,7 +32,7 @@ void keep_for_next_time(App& app, Snowflake channel) {
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 
-// The gateway may be slower than the answer, and whoever edits the message again must find its new text.
+// The gateway may be slower than the answer, and a user who edits the message again must find its new text.
 void show_edited(App& app, std::string_view answer) {
   json::Reader message = json::lenient(answer);
   const store::Message* known =

@@ -89,7 +89,7 @@ struct Reported {
     session.trouble = std::move(trouble);
   }
 
-  // However often it tries meanwhile, a loss is told once, and so is the return.
+  // A lost connection is announced once, however often the client tries to reconnect, and so is its return.
   void tell(Connection connection) const {
     const bool is_lost = connection == Connection::Disconnected, has_failed = connection == Connection::Failed;
     if (!has_failed && (connection == Connection::Connecting || is_lost == session.loss_is_told)) return;
@@ -157,7 +157,7 @@ void snapshot_read(App& app, events::Snapshot&& snapshot) {
 
 void custom_status_expired(App& app, const events::CustomStatusExpired&) {
   log::info(LOG, "status: its time is over; clearing it");
-  // Another device may have set a new one, of which nobody has heard here yet.
+  // Another device may have set a new one, which isn't known here yet.
   const auto clear = [](const auto& settings) {
     return discord::settings_proto::without_ended_status(settings, discord::http::service_now_ms());
   };

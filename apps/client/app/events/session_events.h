@@ -6,7 +6,7 @@
 
 namespace app {
 
-// What the connection reports; dispatches aren't among it.
+// Reports about the connection. Dispatches are handled elsewhere.
 void connection_changed(App&, const discord::gateway::Report&);
 
 void login_refused(App&, const events::Unauthorized&);

@@ -28,10 +28,10 @@ struct Sight {
   bool is_covered = false;
 };
 
-// What came to the open channel while the line was away, also because the machine slept.
+// Messages that came to the open channel while there was no connection, also because the machine slept.
 struct Missed {
-  bool may_come = false;  // it doesn't show yet
-  uint64_t shown_at = 0;  // 0: there was nothing
+  bool may_come = false;  // they don't show yet
+  uint64_t shown_at = 0;  // 0: there were none
 };
 
 void follow_missed(App& app) {
@@ -92,7 +92,7 @@ void note_chat_in_sight(App& app, toolkit::Context& ctx) {
   sight.is_covered = toolkit::panels_covered(ctx);
   const bool is_seen = sight.drawn_in == ctx.frame_nr() && !sight.is_covered;
   const Seen seen = is_seen ? Seen{place(app).channel, sight.drawn_to} : Seen{};
-  if (std::exchange(sight.seen, seen) != seen) ctx.request_redraw();  // whoever asked in this pass was told otherwise
+  if (std::exchange(sight.seen, seen) != seen) ctx.request_redraw();  // callers in this pass were given the old answer
   follow_missed(app);
 }
 

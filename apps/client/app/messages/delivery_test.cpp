@@ -121,7 +121,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a channel keeps its order and holds up no 
   CHECK(server.until([&] { return server.channel(GENERAL).messages.back()["content"].text() == "two"; }));
 }
 
-// The service forgets nonces, and its history doesn't tell them.
+// The service forgets nonces, and its history doesn't contain them.
 TEST_CASE_FIXTURE(Kitchen, "delivery: messages whose answers get lost with the line stand there once each") {
   size_t lost = 0;
   server.weather = [&](const Seen& seen) {
@@ -180,7 +180,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the
   CHECK(shown(GENERAL, "Good night!").size() == 2);
 }
 
-// Who writes before the connection is back doesn't know yet what they have written on another device meanwhile.
+// A user who writes before the connection is back may not know what they have written on another device meanwhile.
 TEST_CASE_FIXTURE(Kitchen, "delivery: what wasn't sent isn't taken for the same words an hour earlier") {
   constexpr const char* SAID = "Welcome to the table. Take any chair.";
   int64_t after_ms = 3'600'000;

@@ -50,7 +50,7 @@ bool awaits_paste(App& app, toolkit::Id field) {
   return toolkit::waiting_fields(app.ctx()).contains(field);
 }
 
-// What is still to be pasted into a text comes to the field whose text now begins with that.
+// Moves pastes that are still awaited to the field whose text now begins with the text they belong to.
 void add_gaps(App& app, toolkit::Id field, toolkit::TextGaps added) {
   if (added.all.empty()) return;
   const auto [place, is_new] = toolkit::waiting_fields(app.ctx()).try_emplace(field);
@@ -63,7 +63,7 @@ void move_gaps(App& app, toolkit::Id from, toolkit::Id to) {
   if (auto field = toolkit::waiting_fields(app.ctx()).extract(from)) add_gaps(app, to, std::move(field.mapped().gaps));
 }
 
-// Whoever is writing behind the new words stays with their own.
+// Text was inserted in front of what the user is writing: the cursor stays with their own words.
 void push_cursor(App& app, toolkit::Id field, size_t characters) {
   auto& data = app.ctx().data();
   auto state = data.get_or(field, toolkit::TextEditState{});
@@ -96,7 +96,7 @@ void give_back(App& app, toolkit::Id box, Draft& draft, drafts::HeldMessage held
   if (!draft.send_at) draft.send_at = held.send_at;
 }
 
-// Adds what was written for the same place before, or as long as that went by another id.
+// Adds another draft for the same place: an older one, or one written while the place still went by another id.
 void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   const auto append = [](auto& all, auto& more) { std::ranges::move(more, std::back_inserter(all)); };
   give_back(app, box, into, {.written = {std::move(other.text)}, .reply = other.reply, .send_at = other.send_at});
@@ -114,7 +114,7 @@ void merge(App& app, toolkit::Id box, Draft& into, Draft&& other) {
   into.is_given_up = other.is_given_up;
 }
 
-// Nobody can send for an account that was left, so what waits for something pasted stays with its drafts.
+// Nothing can be sent for an account that was left, so messages that wait for a paste go back to their message boxes.
 void give_back_held(App& app, const AccountId& account, Drafts& drafts) {
   bool was_any = false;
   for (auto& [channel, draft] : drafts) {

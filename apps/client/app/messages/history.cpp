@@ -36,7 +36,7 @@ constexpr size_t ENOUGH_OF_TODAY = 200;
 struct PendingJump {
   std::optional<Snowflake> message;
   bool leads_behind = false;        // to the first one that others wrote after it
-  std::optional<uint64_t> by_keys;  // since what deed of the user
+  std::optional<uint64_t> by_keys;  // a key asked for it: how often the user had acted until then
   static constexpr auto lives = Lives::Channel;
 };
 
@@ -45,13 +45,13 @@ struct Pause {
   steady_clock::time_point end;
 };
 
-// Before a page that couldn't be read is asked for again, by channel. Whoever opens the channel anew doesn't wait.
+// Before a page that couldn't be read is asked for again, by channel. Opening the channel anew ends the pause.
 struct Pauses {
   std::unordered_map<Snowflake, Pause> by_channel;
   static constexpr auto lives = Lives::Channel;
 };
 
-// Whose badges wait for their lists, whatever channel shows.
+// Channels whose mentions can only be counted once their lists are loaded, whatever channel is open.
 struct ListsForBadges {
   std::unordered_set<Snowflake> channels;
 };
@@ -65,7 +65,7 @@ bool is_pausing(App& app, Snowflake channel) {
   return rest.count() > 0;
 }
 
-// What was read here last time, until the service has answered.
+// Shows the messages of the last run until the service has answered.
 void show_cached(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   if (session.demo || !session.account) return;
@@ -73,7 +73,7 @@ void show_cached(App& app, Snowflake channel) {
   if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
 }
 
-// What was read may have been deleted.
+// Finds the first unread message. The last one that was read may have been deleted.
 void look_behind_read(const store::Store& store, const store::HistoryState& history, PendingJump& jump) {
   const auto& messages = history.messages;
   if (history.has_more && !messages.empty() && *jump.message < messages.front().id) return;
@@ -93,7 +93,7 @@ void go_on_jumping(App& app, Snowflake channel) {
   if (is_in_run && std::ranges::binary_search(history->messages, *jump.message, {}, &store::Message::id)) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).deeds;
-    if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // of the channel that it opened
+    if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // not to the message box
     orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
     return;
@@ -149,7 +149,7 @@ Snowflake newest_message(const store::HistoryState& history) {
 
 bool can_load_older(const store::HistoryState& history) {
   if (history.loading() || !history.has_more) return false;
-  return !history.needs_refresh() || history.is_scrolled_up();  // else the newest page takes its place first
+  return !history.needs_refresh() || history.is_scrolled_up();  // otherwise the newest page takes its place first
 }
 
 void load_older_messages(App& app, Snowflake channel) {
@@ -176,7 +176,7 @@ void jump_to_unread(App& app) {
 
 void history_arrived(App& app, Snowflake channel) {
   if (place(app).channel == channel) go_on_jumping(app, channel);
-  // All of today, so that searching the day by eye needs no scrolling into the void.
+  // Loads all of today, so that a user who looks through the day needn't wait at the list's beginning.
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history || !history->is_complete() || !history->load_error.empty() || history->messages.empty()) return;
   if (history->messages.size() < ENOUGH_OF_TODAY && history->messages.front().id >= store::local_midnight_snowflake())
@@ -188,7 +188,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   const store::HistoryState* before = store::history(app.store(), channel);
   const bool has_failed_before = before && !before->load_error.empty();
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
-  // What was kept from last time stands there until the service is back.
+  // Messages from the last run stay until the service is back.
   const bool can_wait = before && before->from_cache() && !is_connected;
   store::history_failed(app.store(), channel, question, can_wait ? "" : error);
   if (store::history(app.store(), channel)->load_error.empty()) return;  // or nobody waited for it any more
@@ -196,7 +196,7 @@ void history_failed(App& app, Snowflake channel, const PageQuestion& question, c
   Pause& pause = app.state<Pauses>().by_channel[channel];
   pause.length = has_failed_before ? std::clamp(2 * pause.length, FIRST_PAUSE, LONGEST_PAUSE) : FIRST_PAUSE;
   pause.end = steady_clock::now() + pause.length;
-  // Without a connection the user's panel tells why, and the page comes by itself.
+  // Without a connection the user's panel says why, and the page comes by itself.
   if (!has_failed_before && is_connected && place(app).channel == channel)
     toast_error(app, i18n::translate_format("Couldn't load messages: {e}", {{"e", format::cause(error)}}));
 }

@@ -12,15 +12,15 @@ struct HistoryState;
 
 namespace app {
 
-// The last one that the service has; 0: none. Below it stand the user's own that wait or have failed.
+// The newest message that the service has; 0: none. The user's own messages that wait or have failed are below it.
 discord::model::Snowflake newest_message(const store::HistoryState&);
 
-// Whether load_older_messages would ask now. Who draws the list's beginning asks in every frame.
+// Whether load_older_messages would ask the service now. It is called in every frame that draws the list's beginning.
 bool can_load_older(const store::HistoryState&);
 
 void jump_to_unread(App&);  // the first message below the "NEW" line
 
-// Counts the channel's mentions anew once its list is there.
+// Loads the channel's messages, to count its mentions anew.
 void load_for_badge(App&, discord::model::Snowflake channel);
 
 // A page is in the store: goes on with what waited for it.

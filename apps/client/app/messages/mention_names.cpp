@@ -15,7 +15,7 @@ namespace {
 
 constexpr std::string_view INVITE_LINKS[] = {"discord.gg/", "discord.com/invite/", "discordapp.com/invite/"};
 
-// Of "t:1798600000:R"; empty: it tells no time.
+// The time in "t:1798600000:R"; empty: it is none.
 std::string time_text(std::string_view token) {
   if (!token.starts_with("t:")) return "";
   const size_t end = std::min(token.find(':', 2), token.size());
@@ -24,7 +24,7 @@ std::string time_text(std::string_view token) {
   return seconds ? format::timestamp_tag(int64_t(seconds->value), style) : "";
 }
 
-// What stands for "<…>"; empty: it stays.
+// What to show for "<…>"; empty: it stays as it is.
 std::string plain_token(const store::Store& store, const Message& message, std::string_view token) {
   if (std::string mention = mention_to_plain_text(store, message, token); !mention.empty()) return mention;
   if (std::string time = time_text(token); !time.empty()) return time;
@@ -93,7 +93,8 @@ std::string with_names(const store::Store& store, const Message& message, std::s
     plain += text.substr(0, open);
     if (close == text.npos) return open == text.npos ? plain : plain.append(text.substr(open));
     std::string shown = plain_token(store, message, text.substr(open + 1, close - open - 1));
-    // Else such words around a name take its "@" to the wrong end, and such a name takes their numbers along.
+    // Otherwise right-to-left text around a name would move its "@" to the wrong end, and a right-to-left name would
+    // drag the numbers beside it along.
     if (!shown.empty() && (is_mixed || text::runs_from_right(shown))) shown = text::isolated(shown);
     // A "<" that opens nothing may stand before one that does.
     plain += shown.empty() ? "<" : shown;

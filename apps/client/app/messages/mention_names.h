@@ -15,13 +15,13 @@ using discord::model::Message;
 using discord::model::Snowflake;
 using discord::model::User;
 
-// Among the people that the message names, else among all known ones.
+// Looks among all known people, then among those that the message names.
 const User* mentioned_user(const store::Store&, const Message&, Snowflake);
 
 std::string mention_display_name(const store::Store&, const Message&, Snowflake user);
 std::string role_mention(const store::Store&, const Message&, Snowflake role);  // "@Moderators"
 
-// "@Ben" for "@123", which stands between angle brackets in the text. Empty: it mentions nothing.
+// Returns "@Ben" for "@123", which is between angle brackets in the text. Empty: it is no mention.
 std::string mention_to_plain_text(const store::Store&, const Message&, std::string_view token);
 
 // While the user streams, invite links show without their codes.
@@ -30,7 +30,7 @@ std::string shown_text(std::string_view);
 // Names and times in place of the service's codes.
 std::string with_names(const store::Store&, const Message&, std::string_view text);
 
-// The same for what only the user sees, such as previews and notifications: see shown_text.
+// The same for texts that only the user sees, such as previews and notifications, after shown_text.
 std::string mentions_to_plain_text(const store::Store&, const Message&, std::string_view text);
 
 }

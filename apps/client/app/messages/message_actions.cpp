@@ -64,7 +64,7 @@ OwnReaction put_reaction(App& app, OwnReaction own, AsOf as_of) {
   return own;
 }
 
-// The pin or the embeds of a message. MESSAGE_UPDATE tells of them, too.
+// The pin or the embeds of a message. MESSAGE_UPDATE reports them, too.
 template <auto FIELD> struct Field {
   Snowflake channel, message;
   std::remove_cvref_t<decltype(Message().*FIELD)> value = {};

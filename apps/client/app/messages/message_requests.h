@@ -5,7 +5,7 @@
 
 namespace app {
 
-// A stranger's first message: accepted, the conversation opens; declined, it goes.
+// Answers a stranger's first message. Accepted: the conversation opens. Declined: it disappears.
 void answer_message_request(App&, discord::model::Snowflake channel, bool accept);
 
 }

@@ -35,7 +35,7 @@ NewThread take_out(App& app, Snowflake parent, const NewThread& sent) {
   return taken;
 }
 
-// What wasn't made stands before what was typed in the form since.
+// Puts what wasn't made back into the form, in front of what was typed there since.
 void write_on(App& app, Snowflake parent, const NewThread& unsent) {
   NewThread sent = take_out(app, parent, unsent);
   Draft& draft = app::draft(app, parent);
@@ -48,7 +48,7 @@ void write_on(App& app, Snowflake parent, const NewThread& unsent) {
   for (drafts::FileUpload& file : sent.files) draft.files.push_back(drafts::attached(std::move(file)));
 }
 
-// Whoever writes on in the form is already there.
+// If the user has kept writing in the form, they mean the new thread: it opens with those words.
 void go_on_in(App& app, Snowflake thread, Snowflake parent, const Moment& asked) {
   const bool has_waited = has_waited_since(app, asked) || app.ctx().has_focus(thread_message(app, parent));
   drafts::HeldMessage next = take_new_thread(app, parent);
@@ -76,7 +76,7 @@ NewThread* thread_on_its_way(App& app, Snowflake parent) {
 
 void create_thread(App& app, Snowflake parent, const Ask& ask, const char* failure, ThreadMade made) {
   Draft& draft = app::draft(app, parent);
-  // What is written meanwhile is for the same people.
+  // What is typed meanwhile is for the same people.
   NewThread& sent = draft.put_away.emplace_back(std::exchange(draft.thread, {.is_private = draft.thread.is_private}));
   const auto find = [parent, opening = sent.opening](App& app) { return find_sent(app, parent, opening); };
   const auto answered = [=, asked = now(app)](App& app, NewThread* sent, const ApiResult<json::Value>& answer,
@@ -99,7 +99,7 @@ void create_thread(App& app, Snowflake parent, const Ask& ask, const char* failu
 void take_up_thread(App& app, Snowflake parent) {
   const Draft& draft = app::draft(app, parent);
   if (!text::trim(draft.thread.name).empty() || !draft.thread.message.empty()) return;
-  // Whether what was sent in the last run has arrived is known once the gateway has told of all threads.
+  // Which threads of the last run have arrived is only known once the gateway has reported all threads.
   const bool knows_threads = !app.store()->gateway_session_id.empty();
   const auto is_unsent = [=](const NewThread& one) {
     return !one.opening.is_sending() && !one.opening.has_arrived() && (knows_threads || !one.newest_before.value);

@@ -42,7 +42,7 @@ struct ToldUnsent {
   std::string places;
 };
 
-// In the channels where the user has been or written, in seconds.
+// In seconds, of the channels that the user has opened or written in.
 struct SlowModes {
   std::map<Snowflake, uint32_t> known;
 };
@@ -117,7 +117,7 @@ SentMessage* find_sent(Draft& draft, std::string_view nonce) {
   return sent == draft.outbox.sent.end() ? nullptr : &*sent;
 }
 
-// What wasn't sent can't be edited any more, so it has the new text from now on.
+// A message that wasn't sent can't be edited any more, so it takes over the new text.
 void take_in_edit(App& app, Draft& draft, OutgoingMessage& message) {
   const Snowflake copy = store::copy_id(message.nonce);
   const auto edit = draft.edits.extract(copy);
@@ -155,7 +155,7 @@ void post_edit(App& app, Snowflake channel, Snowflake id) {
 
 void message_arrived(App& app, Snowflake channel, std::string_view nonce, const Message& message) {
   if (nonce.empty()) return;
-  const bool is_known = message.id.value;  // else the answer couldn't be read, and the list tells it later
+  const bool is_known = message.id.value;  // else the answer couldn't be read, and the list shows it later
   if (is_known && app.state<Withdrawn>().nonces.erase(std::string(nonce)))
     request(app, routes::delete_message(channel, message.id), "Couldn't delete message: {e}");
   if (is_known) take_over_edit(app, store::copy_id(nonce), message.id);
@@ -167,7 +167,7 @@ void message_arrived(App& app, Snowflake channel, std::string_view nonce, const 
     const std::string text = sent->message.content;
     const bool is_too_late = is_known && sent->is_corrected && text::trim(text) != text::trim(message.content);
     there.outbox.sent.erase(there.outbox.sent.begin() + (sent - there.outbox.sent.data()));
-    for (SentMessage& other : there.outbox.sent)  // it is none of those, though one may read the same
+    for (SentMessage& other : there.outbox.sent)  // it isn't one of these, even if the words are the same
       other.message.newest_before = std::max(other.message.newest_before, message.id);
     if (!is_too_late) return;
     const auto [edit, is_new] = there.edits.try_emplace(message.id, text, message.content);

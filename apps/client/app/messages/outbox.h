@@ -12,34 +12,34 @@ struct Draft;
 }
 
 // Messages between the message box and the service. Each stays in its channel's draft until it has arrived or the user
-// deletes it, so that a refusal finds the text whatever account is on.
+// deletes it. So a refused text isn't lost, whatever account is in use by then.
 namespace app {
 
 using discord::model::OutgoingMessage, discord::model::Snowflake;
 
-// Shows the message at once, as a copy that gives way to the service's own. `once_arrived` is told when the
-// service has it.
+// Shows the message at once, as a local copy that the service's own message replaces later. A toast then shows
+// `once_arrived`.
 void post(App&, OutgoingMessage, std::string once_arrived = {});
 
 void post_edit(App&, Snowflake channel, Snowflake message);  // also of one that hasn't left yet
 
 void message_arrived(App&, Snowflake channel, std::string_view nonce, const discord::model::Message&);
-void find_arrived(App&, Snowflake channel);          // by its list, as answers may have been lost with the last run
+void find_arrived(App&, Snowflake channel);          // looks in the channel's list, since answers may get lost
 bool message_refused(App&, std::string_view nonce);  // false: nobody waits for it any more
 
-// The user has deleted the copy. What has left nevertheless is deleted when it arrives.
+// The user has deleted the copy. If the message was sent nevertheless, it is deleted when it arrives.
 void withdraw(App&, std::string_view nonce);
 
-// One that won't leave comes back to the message box, with its files and its reply.
+// Puts a message that can't be sent back into the message box, with its files and its reply.
 void take_back(App&, Snowflake channel, std::string nonce);
 
 // Sends what was written in a channel that had yet to be made or found (app/awaited_channels.h).
 void post_waiting(App&, Snowflake channel);
 
-void show_sent(App&, Snowflake channel);  // the copies of what hasn't arrived there, as it is by now
+void show_sent(App&, Snowflake channel);  // shows the copies of messages that haven't arrived there
 
-// Tells of slow mode that has changed for the user, since messages may be waiting by it: in every frame, so it doesn't
-// matter what changed it.
+// In every frame. Reports a slow mode that has changed for the user, whatever changed it, since messages may be waiting
+// for it.
 void follow_slow_mode(App&, toolkit::Context&);
 
 // In every frame. One notice names the places where a message has failed, until they are opened.

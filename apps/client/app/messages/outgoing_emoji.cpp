@@ -11,7 +11,7 @@
 namespace app {
 namespace {
 
-// "<:octopus:12>", "<t:1700000000:R>": what stands in angle brackets is finished already.
+// "<:octopus:12>", "<t:1700000000:R>": text in angle brackets is finished already.
 size_t finished_length(std::string_view text) {
   constexpr size_t LONGEST = 120;
   const size_t end = text.substr(0, LONGEST).find('>');

@@ -84,7 +84,7 @@ std::vector<Target> role_targets(const store::Store& store, std::optional<Snowfl
   return targets;
 }
 
-// Who wrote last, then who is in the member list, then whoever is known.
+// The latest writers first, then the member list, then everybody else who is known.
 void add_guild_members(const store::Store& store, Snowflake guild, Snowflake channel, auto&& add) {
   if (const store::HistoryState* history = store::history(store, channel)) {
     for (const Message& message : history->messages | std::views::reverse) {

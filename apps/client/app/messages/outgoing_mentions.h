@@ -18,7 +18,7 @@ struct MentionedUser {
   std::string_view nickname;  // empty: none
 };
 
-// Whom one may mean there, each once: who wrote last comes first. Good until the store's next change.
+// The people who can be mentioned there, each once, the latest writers first. Good until the store changes.
 std::vector<MentionedUser> mention_users(const store::Store&, Snowflake channel);
 
 std::string user_handle(const User&);  // "pebble", or "pebble#0420" for a name of the old kind

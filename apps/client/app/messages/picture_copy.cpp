@@ -40,7 +40,7 @@ void run_and_tell(App& app, std::function<Result<void>()> work, const char* succ
   });
 }
 
-// On a full disk the picture that had the name before stays, and no half of the new one. A link stays a link.
+// On a full disk an existing file of that name stays, and no half of the new one is left. A link stays a link.
 Result<void> write_file(const std::filesystem::path& chosen, const std::string& bytes) {
   std::error_code is_new;
   auto path = std::filesystem::canonical(chosen, is_new);
@@ -91,7 +91,7 @@ std::string_view without_query(std::string_view address) {
   return address.substr(0, address.find_first_of("?#"));
 }
 
-// The last part of an address as people read it: "%20" is a space. What no file name may hold becomes "_".
+// The last part of an address as people read it: "%20" is a space. Characters that no file name may hold become "_".
 std::string readable_name(std::string_view address) {
   address = without_query(address);
   std::string name = text::make_utf8(text::percent_decode(address.substr(address.rfind('/') + 1)));

@@ -5,12 +5,12 @@
 
 #include "app/app.h"
 
-// Pictures of messages for other programs. A toast tells how it went.
+// Copies and saves pictures of messages. A toast says how it went.
 namespace app {
 
-// Waits until the picture is there; the last one asked for counts.
+// Waits until the picture is loaded. A later call replaces an earlier one.
 void copy_picture(App&, std::string_view address);
-void save_picture(App&, std::string_view address);    // where, the desktop's dialog asks
+void save_picture(App&, std::string_view address);    // the desktop's dialog asks where
 void finish_picture_copies(App&, toolkit::Context&);  // once a frame
 
 // "photo.final.jpeg?size=64" with the bytes of a PNG: "photo.final.png".

@@ -35,11 +35,11 @@ constexpr auto BETWEEN_ACKNOWLEDGEMENTS = 1500ms;
 
 struct KeptUnread {
   bool by_hand = false;
-  bool is_told = false;  // by the gateway: the hand was on another device
+  bool is_told = false;  // by another device, as the gateway has reported
   static constexpr auto lives = Lives::Channel;
 };
 
-// What was kept from last time doesn't say what was read since.
+// The account's copy from the last run doesn't say what was read since.
 struct ReadStates {
   bool have_arrived = false;
 };
@@ -50,23 +50,23 @@ struct LastAcknowledged {
   int times = 0;  // in a row
 };
 
-// Until the gateway tells of my last mark in a channel, what it tells is older, unless another device has read on from
-// there. A mark that was refused is never told of.
+// Read marks that the gateway hasn't confirmed yet. Until it does, whatever else it reports for that channel is older,
+// unless another device has read further. A refused mark is never confirmed.
 struct UntoldMarks {
   struct Mark {
     Snowflake message;
-    bool is_unread = false;  // what follows it, which the service calls "manual"
+    bool is_unread = false;  // everything after the message; the service calls this "manual"
     steady_clock::time_point at;
   };
   std::unordered_map<Snowflake, Mark> by_channel;
 };
 
-// The messages that the gateway is still to tell of.
+// Messages from here that the gateway hasn't reported yet.
 struct SentFromHere {
   std::set<std::string> nonces;
 };
 
-// With a number of mentions, what follows that message is unread again.
+// With a number of mentions, everything after that message is unread again.
 void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uint32_t> mentions = {}) {
   note_mark(app, channel, message, mentions.has_value());
   if (mentions) return send_command(app.link(), commands::MarkUnread{channel, message, *mentions});
@@ -80,7 +80,7 @@ const UntoldMarks::Mark* untold_mark(App& app, Snowflake channel) {
   return found != marks.end() && steady_clock::now() - found->second.at < LONGEST ? &found->second : nullptr;
 }
 
-// Whatever the service makes of a mark, it isn't sent for ever.
+// The same mark isn't sent for ever, whatever the service makes of it.
 void acknowledge(App& app, Snowflake channel, int most_times) {
   auto& last = app.state<LastAcknowledged>();
   const auto message = store::mark_channel_read(app.store(), channel);
@@ -91,7 +91,7 @@ void acknowledge(App& app, Snowflake channel, int most_times) {
   send_mark(app, channel, *message);
 }
 
-// By messages that couldn't be sent, which stand below all others.
+// Whether the newest message is out of sight because of messages that couldn't be sent, which are below all others.
 bool is_newest_pushed_out(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   const bool stands_last = !history || history->messages.empty() || store::is_live(history->messages.back());
@@ -102,17 +102,17 @@ bool is_newest_pushed_out(App& app, Snowflake channel) {
 bool is_newest_in_sight(App& app, Snowflake id) {
   if (const store::Channel* channel = store::channel(app.store(), id); channel && is_forum(channel->type)) return true;
   const store::HistoryState* history = store::history(app.store(), id);
-  // All that came since may be deleted, and what was read before needn't show again.
+  // If everything new has been deleted, the messages that were read before needn't come into view again.
   const auto seen_to = is_newest_pushed_out(app, id) ? open_channel_read_to(app) : chat_seen_to(app);
   return history && history->is_complete() && seen_to >= newest_message(*history);
 }
 
-// Whoever reads here keeps the line.
+// Another device has read on, so the "NEW" line goes, unless the user is reading here.
 void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
   if (!chat_looked_at(app) && open_channel_read_to(app) > read_before) app.state<UnreadMarker>() = {};
 }
 
-// The newest loaded message before that one; it may not be loaded, then any id below does.
+// The newest loaded message before that one. If none is loaded, any lower id will do.
 Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
   const Snowflake below{message.value ? message.value - 1 : 0};
   const store::HistoryState* history = store::history(store, channel);
@@ -165,10 +165,11 @@ void mark_unread_from(App& app, Snowflake channel, Snowflake message) {
 
 void await_own_message(App& app, Snowflake channel, const std::string& nonce) {
   app.state<SentFromHere>().nonces.insert(nonce);
-  if (place(app).channel != channel) return;  // whoever forwards something there needn't have looked
+  if (place(app).channel != channel) return;  // one can forward a message there without looking
   app.state<KeptUnread>() = {};
   const auto read_to = store::mark_channel_read(app.store(), channel);
-  // The message itself may be refused. Without the gateway, another device may have read on.
+  // Marked separately, since the message itself may be refused. Without the gateway it isn't, since another device may
+  // have read on.
   if (read_to && app.state<Session>().connection == Connection::Connected) send_mark(app, channel, *read_to);
 }
 
@@ -186,7 +187,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
     return send_mark(app, id, read_to, store::mention_count(store, id));
   }
   store::mark_read_to(store, id, mine.id, store::AsOf::now());
-  if (mark && mark->message < mine.id) send_mark(app, id, mine.id);  // the older one may reach the service after it
+  if (mark && mark->message < mine.id) send_mark(app, id, mine.id);  // the older mark may arrive after it
 }
 
 void note_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
@@ -219,7 +220,7 @@ void show_unread_in_background(App& app, toolkit::Context&) {
 void acknowledge_open_channel(App& app, toolkit::Context& ctx) {
   constexpr int MOST_BY_ITSELF = 3;
   const auto channel = chat_looked_at(app);
-  // What was kept from last time may say less than the service knows.
+  // The account's copy from the last run may know less than the service.
   if (app.state<Session>().connection != Connection::Connected) return;
   if (const auto& kept = app.state<KeptUnread>(); !channel || kept.by_hand || kept.is_told) return;
   if (!is_newest_in_sight(app, *channel)) return;

@@ -26,7 +26,7 @@ void remove_message(App& app, Snowflake channel, Snowflake message) {
   if (!gone)
     return store::remove_message(app.store(), channel, message, AsOf::now());  // it may be in a page on its way
   rescue_edit(app, *gone);
-  // A copy that was never sent is nobody's to keep.
+  // A plug-in may keep a deleted message, but not a copy that was never sent.
   if (gone->failed || !run_message_delete_hooks(plugin_host(app), *gone))
     store::remove_message(app.store(), channel, message, AsOf::now());
 }

@@ -8,8 +8,8 @@ namespace app {
 
 using discord::model::Snowflake;
 
-// A message or a channel has gone at the service, and whoever shows it moves on. What was written for the channel stays
-// its draft.
+// Removes a message or a channel that is gone at the service from all that shows it. What was written for the channel
+// stays in its draft.
 void remove_message(App&, Snowflake channel, Snowflake message);
 void remove_channel(App&, Snowflake channel, store::AsOf);
 

@@ -14,7 +14,7 @@ using discord::model::Snowflake;
 // False: the time has passed, and the user has been told.
 bool schedule_message(App&, Snowflake channel, const std::string& typed, int64_t send_at);
 
-// What the service hasn't taken comes back to the message box with its time, one text in each frame that shows that.
+// Puts texts that the service has refused back into the message box, with their time: one in each frame that shows it.
 void take_back_scheduled(App&, Snowflake channel);
 
 }

@@ -62,7 +62,7 @@ void leave_queue(App& app, Snowflake channel, HeldMessage message) {
   if (!has_left) give_back_draft(app, channel, std::move(message));
 }
 
-// As far as the first message that still waits for something.
+// Sends messages up to the first one that still waits for something.
 void empty_queue(App& app, Snowflake channel, std::vector<HeldMessage>& held) {
   while (!held.empty() && is_complete(held.front())) {
     HeldMessage next = std::move(held.front());

@@ -10,24 +10,24 @@
 #include "discord/model/snowflake.h"
 #include "local/drafts.h"
 
-// Sending. What is written goes through the queue of its channel, `held` of its draft: there it waits for what is still
-// to be pasted into it, and for those before it. Then it leaves through the outbox.
+// Sending. A message first joins the queue of its channel, `held` in the draft. There it waits for the messages before
+// it, and for whatever is still to be pasted into it. Then it leaves through the outbox.
 namespace app {
 
 using discord::model::FileUpload, discord::model::Snowflake, drafts::HeldMessage;
 
-// Shows the message as soon as it leaves, as a copy that gives way to the service's own. What can't leave comes back to
-// the message box, and the user has been told why. White space without files sends nothing.
+// Shows the message as soon as it leaves, as a local copy that the service's own message replaces later. What can't be
+// sent goes back to the message box, and the user is told why. White space without files isn't sent.
 void send_message(App&, Snowflake channel, HeldMessage);
 
-// For a text that wasn't typed in a message box, such as a GIF's address. In the open channel it takes the reply that
-// is being written. False: the account isn't there yet, and nothing has happened.
+// For a text that wasn't typed in a message box, such as a GIF's address. In the open channel it uses the reply that
+// the user has begun. False: the account isn't loaded yet, and nothing was sent.
 bool send_message(App&, Snowflake channel, std::string text, std::vector<FileUpload> files = {});
 
 // Opens the direct messages with somebody, and sends the text there, if any.
 void message_user(App&, Snowflake user, toolkit::TextGaps text = {});
 
-// Sends it there without leaving what is open. `once_arrived` is told when the service has it.
+// Sends it there without leaving the open channel. A toast shows `once_arrived` when the service has it.
 void message_user_in_passing(App&, Snowflake user, std::string text, std::string once_arrived = {});
 
 void send_held_messages(App&, toolkit::Context&);             // in every frame: what has waited and is complete by now
@@ -37,16 +37,16 @@ void stop_waiting(App&, Snowflake channel);                   // for whatever is
 size_t utf16_length(std::string_view);  // as the service counts
 size_t length_limit(App&);              // of a message: 2000, or 4000 with Nitro
 
-// What leaves for a text that was typed there: ":octopus:" is the emoji, and "@pebble" mentions her.
+// What is sent for a text that was typed there: ":octopus:" becomes the emoji, and "@pebble" a mention.
 std::string as_sent(App&, Snowflake channel, std::string_view typed);
 
 // The last step before a message leaves. False: a plug-in has blocked it, and the user has been told.
 bool let_plugins_change(App&, discord::model::OutgoingMessage&);
 
-// A number shaped like an id of now. As text it is the nonce of a message, from which its copy has its id.
+// A number in the format of an id made now. As text it is a message's nonce, from which the local copy gets its id.
 Snowflake make_nonce();
 
-// The open message list goes to its end, where something that the user has just sent will show.
+// Scrolls the open message list to its end, where something that the user has just sent will show.
 void go_to_newest(App&);
 
 // Until that moment the message list stays at its newest message.

@@ -8,7 +8,7 @@ namespace app {
 
 using discord::model::AppInfo, discord::model::Snowflake;
 
-// Games and other applications. Null: not known yet; asked for once, all that a pass wanted together.
+// Games and other applications. Null: not known yet. All that a pass has looked for are then asked for together, once.
 const AppInfo* find_application(App&, Snowflake);
 void games_loaded(App&, const events::GameInfoLoaded&);
 

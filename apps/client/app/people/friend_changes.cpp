@@ -53,7 +53,7 @@ bool is_asked(const store::Relationship& known) {
   return known.type == store::RelationshipType::Friend || known.type == store::RelationshipType::Outgoing;
 }
 
-// As the gateway has told by now, whatever became of the answer.
+// Whether the gateway has reported the change by now, whatever became of the answer.
 bool has_happened(App& app, const events::FriendChangeDone& change) {
   const store::Relationship* known = store::relationship(app.store(), change.user);
   if (change.adds) return known && is_asked(*known);
@@ -85,7 +85,7 @@ void friend_change_done(App& app, const events::FriendChangeDone& event) {
   if (event.unanswered && !has_happened(app, event)) toast_error(app, *event.unanswered);
   const store::RelationshipType known = store::relationship_type(app.store(), event.user);
   const bool was_asked = known == store::RelationshipType::Incoming || known == store::RelationshipType::Friend;
-  if (event.is_granted && event.adds && was_asked)  // who sees it, sees them leave the list
+  if (event.is_granted && event.adds && was_asked)  // said aloud, since the request only leaves the list
     toolkit::speak(app.ctx(), i18n::translate_format("You accepted {name}’s friend request.",
                                                      {{"name", store::user_display_name(app.store(), event.user)}}));
 }
@@ -115,7 +115,7 @@ void friend_request_sent(App& app, const events::FriendRequestSent& event) {
   toast(app, i18n::translate_format("Success! Your friend request to {name} was sent.", {{"name", event.name}}));
 }
 
-// Either takes the place of a change that waits for its turn.
+// Blocking and unblocking replace a change that waits for its turn.
 void block_user(App& app, Snowflake user) {
   app.state<UnderWay>().users.erase(user);
   change(app, routes::block(user), Blocking{user, store::RelationshipType::Blocked}, put_blocking,

@@ -11,14 +11,14 @@ namespace app {
 
 using discord::model::Snowflake;
 
-// `where` the user asked for it, as the service names its places: "Friends", "Context Menu".
+// `where`: the place where the user asked for it, as the service names its places: "Friends", "Context Menu".
 void change_friendship(App&, Snowflake user, bool add, const char* where);
 
 bool is_changing_friendship(App&, Snowflake user);
 bool is_ending_friendship(App&, Snowflake user);
 void friend_change_done(App&, const events::FriendChangeDone&);
 
-// By username. One who is being asked isn't asked again.
+// By username. Nothing happens while a request to them is already being sent.
 void request_friend(App&, const std::string& name);
 bool is_requesting_friend(App&, const std::string& name);
 void friend_request_sent(App&, const events::FriendRequestSent&);

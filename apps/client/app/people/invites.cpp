@@ -24,7 +24,7 @@ std::string link_to(std::string_view code) {
   return fmt::format("{}/invite/{}", discord::server::base_url(), code);
 }
 
-// `created` gets its link; empty: a toast has told why there is none.
+// `created` gets its link; empty: a toast has said why there is none.
 void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
                    std::function<void(App&, const std::string& link)> created) {
   request(app, routes::create_invite(channel, settings),
@@ -39,7 +39,7 @@ void create_invite(App& app, Snowflake channel, const LinkSettings& settings,
 void send_link(App& app, Snowflake user, const std::string& link) {
   const discord::model::Channel* conversation = store::direct_message_with(app.store(), user);
   const std::string nonce = to_string(make_nonce());
-  if (conversation) await_own_message(app, conversation->id, nonce);  // what they have asked there stays unread
+  if (conversation) await_own_message(app, conversation->id, nonce);  // so that a question of theirs there stays unread
   send_command(app.link(),
                commands::SendInvite{.user = user,
                                     .channel = conversation ? std::optional(conversation->id) : std::nullopt,

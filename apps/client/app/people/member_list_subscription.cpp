@@ -17,12 +17,12 @@ constexpr uint32_t MOST_WINDOWS = 3;
 
 struct Subscriptions {
   std::unordered_map<Snowflake, uint32_t> windows;  // by channel
-  std::vector<Snowflake> servers;                   // the one looked at last stands last
+  std::vector<Snowflake> servers;                   // the one looked at last is at the end
   std::optional<std::pair<Snowflake, std::string>> awaited;
 };
 
-// Gives the server whose lists are held no longer. It has to be told to the service, which sends a list whole only to
-// who comes to it.
+// Returns the server whose lists are dropped to make room, if any. The service must be told, since it sends a whole
+// list only to clients that subscribe anew.
 std::optional<Snowflake> look_at_server(App& app, Snowflake guild) {
   auto& servers = app.state<Subscriptions>().servers;
   std::erase(servers, guild);
@@ -42,7 +42,7 @@ void subscribe_member_list(App& app, Snowflake channel) {
   auto& subscriptions = app.state<Subscriptions>();
   subscriptions.awaited = store::member_list_id(app.store(), channel);
   uint32_t& windows = subscriptions.windows.try_emplace(channel, 1).first->second;
-  // Channels share lists, and what another one has brought of this list shows here, too.
+  // Channels share lists, so another channel may have loaded more of this one.
   if (const store::MemberList* held = store::member_list(app.store(), channel))
     windows = std::clamp(uint32_t((held->items.size() + WINDOW - 1) / WINDOW), windows, MOST_WINDOWS);
   send_command(app.link(), commands::SubscribeMemberList{*guild, channel, windows, look_at_server(app, *guild)});

@@ -13,7 +13,7 @@ struct MemberRole {
   bool has = false;
 };
 
-// Gives or takes it. It shows at once, in the member's profile too.
+// Gives or takes the role. It shows at once, in the member's profile too.
 void set_member_role(App&, MemberRole, routes::Weighed, const char* failure);
 
 }

@@ -9,7 +9,7 @@
 namespace app {
 namespace {
 
-// The gateway tells no new name or picture of people without a common server.
+// The gateway doesn't report new names or pictures of people without a common server.
 ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of) {
   if (store::user(app.store(), profile.user.id)) store::meet_user(app.store(), profile.user, as_of);
   return std::move(profile);
@@ -17,7 +17,7 @@ ApiResult<UserProfile> take_profile(App& app, UserProfile&& profile, AsOf as_of)
 
 }
 
-// Whoever looks at one for long sees it anew.
+// A profile that stays open is loaded anew every five minutes.
 Loaded<UserProfile> load_profile(App& app, Snowflake user, std::optional<Snowflake> guild, uint32_t opening) {
   constexpr double FRESH_FOR = 5 * 60;
   const uint64_t version = uint64_t(app.ctx().input().time / FRESH_FOR) | uint64_t(opening) << 32;

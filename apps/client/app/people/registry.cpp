@@ -58,7 +58,7 @@ std::optional<ClientUser> find_client_user(App& app, Snowflake user) {
 }
 
 void tell_registry(App& app, toolkit::Context&) {
-  if (!app.store()->me || app.store()->own_status.empty()) return;  // they may be invisible
+  if (!app.store()->me || app.store()->own_status.empty()) return;  // not known yet: they may be invisible
   auto& told = app.state<Told>();
   const bool is_sharing = app.state<prefs::Privacy>().share_talverno, is_invisible = own_status(app) == "invisible";
   if (is_sharing == told.is_sharing && is_invisible == told.is_invisible) return;

@@ -18,7 +18,7 @@ struct LocalActivities {
   static constexpr auto lives = Lives::Program;
 };
 
-// What the network thread was last told.
+// The state that was last reported to the network thread.
 struct Told {
   std::vector<commands::SharedActivity> games;
   std::optional<bool> shares_music;
@@ -59,7 +59,7 @@ std::vector<std::string> rich_presence_labels(App& app) {
 
 void share_activities(App& app, toolkit::Context&) {
   const auto& session = app.state<Session>();
-  // The setting's default is to share, which must not decide for an account whose settings are still on their way.
+  // The setting's default is to share, which must not decide for an account whose settings are still loading.
   if (session.demo || session.connection != Connection::Connected || !app.store()->me) return;
   const auto settings = load_account_document(app);
   if (!settings && (!settings.error || settings.error->is_temporary())) return;

@@ -43,7 +43,7 @@ void apply_sticker_animation(App& app) {
   prefs::save(app);
 }
 
-// The next start has them from here until they are loaded: their defaults would show a game to others.
+// The next start uses this copy until the settings are loaded: their defaults would show a game to others.
 files::Path file_of_settings(App& app) {
   const auto& account = app.state<Session>().account;
   const auto folder = account ? data_folders::of_account(*account) : files::Path();

@@ -11,14 +11,14 @@
 // protobuf record are in user_settings.h.
 namespace app {
 
-// Like app::load. READY has it asked for, and from then on it is kept up to date.
+// Like app::load. It is loaded after READY, and kept up to date from then on.
 Loaded<json::Value> load_account_document(App&);
-void recall_account_document(App&);  // from the last run, until it is loaded
-void renew_account_document(App&);   // somebody else may have changed it, or another form of the same settings
+void recall_account_document(App&);                     // from the last run, until it is loaded
+void renew_account_document(App&);                      // loads it anew, since it may have changed elsewhere
 void follow_account_document(App&, toolkit::Context&);  // in every frame
 
 bool read_bool_setting(App&, std::string_view key, bool by_default);  // the default also if it was never loaded
-// Shows at once; a refusal takes it back.
+// The change shows at once; a refusal takes it back.
 void write_setting(App&, const std::string& key, const json::Value&,
                    const char* failure = "Couldn't save that setting: {e}");
 

@@ -70,7 +70,7 @@ void load_theme_file(App& app, const std::string& path) {
   if (!css)
     return tell(app, i18n::translate_format("Couldn't read {path}: {e}", {{"path", path}, {"e", css.error().text}}),
                 true);
-  // Only those that come from an address have their imports loaded, too.
+  // Imports are only loaded for sheets that come from an address.
   const auto imports = plindor::theme::collect_imports(*css);
   if (!imports.empty() && changes_nothing(*css))
     return tell(app,

@@ -47,7 +47,7 @@ void record(FrecencySettings& settings, const Use& use) {
   map[use.key].record_use(use.at);
 }
 
-// What the service doesn't know yet counts here already.
+// Uses that the service doesn't know yet count here already.
 bool adopt(App& app, const Value& answer) {
   auto settings = discord::settings_proto::decode_frecency_settings(answer["settings"].text());
   if (!settings || answer["settings"].kind() != json::Kind::Text) return false;  // "": the account has no record yet

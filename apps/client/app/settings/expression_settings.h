@@ -7,7 +7,7 @@
 #include "app/app.h"
 #include "discord/settings_proto/user_settings.h"
 
-// What the account keeps at the service: its favourite GIFs and emoji, and how often it used which.
+// The account's favourite GIFs and emoji, and how often it used which. The service keeps them.
 namespace app {
 
 using discord::settings_proto::FavoriteGif, discord::settings_proto::FrecencySettings;
@@ -16,7 +16,7 @@ const FrecencySettings* expression_settings(App&);  // null: not here yet
 bool expression_settings_loading(App&);
 void refresh_expression_settings(App&);  // every two minutes at most; never in the demo
 
-void change_favourite_gif(App&, FavoriteGif, bool add);  // nothing while the change before is on its way
+void change_favourite_gif(App&, FavoriteGif, bool add);  // does nothing while another such change is being sent
 
 enum class EmojiUse : uint8_t { Message, Reaction };
 void note_emoji_uses(App&, std::vector<std::string> keys, EmojiUse);  // the keys of emoji::emoji_use_keys

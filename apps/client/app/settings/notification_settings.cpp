@@ -70,7 +70,7 @@ Patch put(App& app, Patch patch, AsOf as_of) {
   return patch;
 }
 
-// Moves the waiting changes into the patch. The categories of the favourites are no channels, and stay.
+// Moves the waiting changes into the patch. The categories of the favourites aren't channels, and stay.
 Patch with_collapse_changes(App& app, Patch patch) {
   std::erase_if(app.state<ListMemory>().collapsed, [&](const auto& entry) {
     const auto [category, collapsed] = entry;
@@ -90,7 +90,7 @@ void change_server_notifications(App& app, Snowflake guild, const GuildNotificat
     put(app, {{guild, changes}}, AsOf::mine());
     return toast(app, events::DEMO_CHANGES_NOTHING);
   }
-  // A thread's settings stand with its members.
+  // A thread's settings are kept with its members.
   if (const auto only = changes.channels.begin(); changes.channels.size() == 1)
     if (const store::Channel* channel = store::channel(app.store(), only->first); channel && is_thread(channel->type))
       return change(app, routes::change_thread_notifications(only->first, only->second), Patch{{guild, changes}}, put,

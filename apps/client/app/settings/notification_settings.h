@@ -8,14 +8,14 @@ namespace app {
 
 using discord::model::Snowflake;
 
-// Shows at once; a refusal takes it back. Collapse changes that wait go along.
+// The change shows at once; a refusal takes it back. Changes of collapsed categories that still wait are sent with it.
 void change_server_notifications(App&, Snowflake guild, const discord::routes::GuildNotificationChanges&);
 
-// Who sees only the channels that they have chosen sees the one that they have just made, too.
+// If the user lists only the channels that they have chosen, one that they have just made counts as chosen.
 void choose_new_channel(App&, Snowflake channel);
 
-// Categories are opened and closed often, so they are saved together when that has ended. Until then the change is kept
-// in ListMemory, where it outlives what the service says meanwhile, and the program's end.
+// Categories are opened and closed often, so the changes are saved together, some seconds after the last one. Until
+// then they are kept in ListMemory, where neither news from the service nor the program's end can undo them.
 bool is_collapsed(App&, Snowflake category);
 void set_collapsed(App&, Snowflake category, bool);
 uint64_t collapse_changes(App&);               // their count, for layouts that are kept

@@ -5,7 +5,7 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// What the plug-ins that several rooms draw ask of them.
+// Effects of plug-ins that several rooms draw.
 namespace app {
 
 using discord::model::Snowflake;

@@ -44,8 +44,8 @@ struct ThemeName {
 };
 constexpr ThemeName THEME_NAMES[]{{LIGHT, "light"}, {"ash", "darker"}, {DARK, "dark"}, {"onyx", "midnight"}};
 
-// Keeps what the account's theme was when this machine last heard of it: a pick of another device differs from that.
-// Empty after a pick of its own, until the service has told it: one that knows no shades of dark calls them all "dark".
+// Remembers the account's theme as this machine last heard of it, to notice when another device picks one. Empty after
+// a pick made here, until the service has confirmed it: a service with only one dark theme calls them all "dark".
 std::filesystem::path heard_theme_file(App& app) {
   const auto& account = app.state<Session>().account;
   const auto folder = app.store()->me && account ? data_folders::of_account(*account) : std::filesystem::path();
@@ -136,7 +136,7 @@ void pick_base_theme(App& app, std::string_view name) {
   auto& appearance = app.state<prefs::Appearance>();
   appearance.theme_color = "none";
   if (name != LIGHT) appearance.theme_dark = name;
-  // Else the desktop would take the pick back in the next frame.
+  // Otherwise the desktop would take the pick back in the next frame.
   if (desktop_look::prefers_dark() == (name == LIGHT)) appearance.theme_follow_device = false;
   set_base_theme(app, name);
   prefs::save(app);

@@ -25,9 +25,10 @@ void apply_theme(App&);
 
 std::optional<palette::Gradient> account_gradient(App&);
 
-std::string_view base_theme(App&);                  // "light", "ash", "dark" or "onyx", which all else tints
-void pick_base_theme(App&, std::string_view name);  // ends the colour theme; kept, and told to the account if wanted
-// Takes the theme over if another device picked it since. `before` is the account's as this run knew it; none: not yet.
+std::string_view base_theme(App&);                  // "light", "ash", "dark" or "onyx", the base of all other colours
+void pick_base_theme(App&, std::string_view name);  // ends the colour theme; kept here, and by the account if wanted
+// Takes the theme over if another device has picked it since. `before`: the account's theme as this run knew it; none:
+// not yet.
 void hear_account_theme(App&, const std::optional<std::string>& before, std::string_view theme);
 void follow_system_theme(App&, toolkit::Context&);
 

@@ -57,7 +57,7 @@ void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) 
   app.state<AccountSettings>().fields = std::move(settings.fields);
 }
 
-// Unless the gateway has told of them by then.
+// Reloads the settings, unless the gateway has sent them by then.
 void reload_after_changes(App& app) {
   store::hear(app.store(), [&app](AsOf as_of) {
     if (is_news(app, as_of)) reload_user_settings(app);
@@ -108,7 +108,7 @@ void apply_user_settings(App& app, settings_proto::UserSettings settings, bool t
   if (settings.status.empty() || (end && end <= discord::http::service_now_ms())) settings.status = "online";
   if (take_status)
     store::set_own_status(app.store(), std::move(settings.status), std::move(settings.custom_status), as_of);
-  if (!settings.fields.empty()) apply_record(app, settings, as_of);  // else READY's own folders stay
+  if (!settings.fields.empty()) apply_record(app, settings, as_of);  // otherwise READY's own folders stay
   adopt_theme(app, std::move(settings.theme));
 }
 
@@ -117,7 +117,7 @@ void reload_user_settings(App& app) {
   request(app, routes::settings_record(routes::SettingsRecord::Account),
           [](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
             if (answer && !is_news(app, as_of)) return reload_after_changes(app);
-            // Without a readable answer what is known stays.
+            // If the answer can't be read, the known settings stay.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
               apply_user_settings(app, std::move(*settings), false, as_of);
@@ -158,7 +158,7 @@ void user_settings(App& app, events::UserSettings&& event) {
   log::info("talverno::app", "settings: {} folders, status {}", event.settings.guild_folders.size(),
             event.settings.status);
   replace_account(app, [&] { apply_user_settings(app, std::move(event.settings), true, AsOf::now()); });
-  if (app.state<Session>().connection == Connection::Connected) tell_status(app);  // else READY, which follows, does it
+  if (app.state<Session>().connection == Connection::Connected) tell_status(app);  // otherwise READY will do it
 }
 
 void connections_changed(App& app, json::Reader&) {

@@ -28,6 +28,6 @@ void set_afk_timeout(App&, uint32_t seconds);
 
 void user_settings(App&, events::UserSettings&&);
 void user_settings_changed(App&, json::Reader&, store::AsOf);  // USER_SETTINGS_PROTO_UPDATE
-void connections_changed(App&, json::Reader&);                 // accounts elsewhere
+void connections_changed(App&, json::Reader&);                 // linked accounts, such as Spotify's
 
 }

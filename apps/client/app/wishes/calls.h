@@ -4,7 +4,7 @@
 
 #include "app/wishes/wish.h"
 
-// What the core wants of the call, which stands above it.
+// Wishes of the core for the call, which is a higher room.
 namespace app::wishes {
 
 struct LeaveCall {

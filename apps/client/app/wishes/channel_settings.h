@@ -7,7 +7,7 @@
 namespace app::wishes {
 
 struct OpenChannelSettings {
-  // What a forum's checklist leads to, on the first tab.
+  // Parts of the first tab, to which a forum's checklist leads.
   enum Part : uint8_t { Top, Guidelines, Tags, DefaultReaction };
 
   Snowflake channel;

@@ -18,7 +18,7 @@ struct StartCommand {
   void operator()(App&) const;
 };
 
-// The files that wait in the message box of a channel that is gone.
+// Drops the files that wait in the message box of a channel that is gone.
 struct DropUploads {
   Snowflake channel;
   void operator()(App&) const;

@@ -12,12 +12,12 @@ struct OpenUserSettings {
   void operator()(App&) const;
 };
 
-// Whichever window is open, unless it has unsaved changes.
+// Closes the open settings window, unless it has unsaved changes.
 struct CloseSettings {
   void operator()(App&) const;
 };
 
-// As the account goes: what was typed there waits.
+// Closes the settings as the account is left, and keeps what was typed there.
 struct SetSettingsAside {
   void operator()(App&) const;
 };
