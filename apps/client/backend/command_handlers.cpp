@@ -21,7 +21,7 @@
 namespace backend {
 namespace {
 
-// What the interface asks -> who does it.
+// The functions that carry out the interface's commands.
 constexpr CommandHandler COMMAND_HANDLERS[] = {
     on<start_session>,
     on<keep_login>,

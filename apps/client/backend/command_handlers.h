@@ -11,7 +11,7 @@ namespace backend {
 struct CommandHandler {
   const void* command;  // base::type_key of its type
   std::string_view name;
-  void (*run)(NetworkSide&, const base::Parcel&);  // null: not built yet
+  void (*run)(NetworkSide&, const base::Parcel&);
 };
 
 std::span<const CommandHandler> command_handlers();

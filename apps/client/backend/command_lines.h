@@ -6,14 +6,14 @@
 #include "backend/task_context.h"
 #include "base/type_name.h"
 
-// What the lines of the command table are written with.
+// Helpers for the lines of the command table, in command_handlers.cpp.
 namespace backend {
 
 template <class Command> constexpr CommandHandler line_for(decltype(CommandHandler::run) run) {
   return {&base::type_key<Command>, base::type_name<Command>(), run};
 }
 
-// A handler's signature tells the command, and how it is carried out.
+// A handler's signature determines its command, and how it is carried out.
 template <auto handler> struct Line;
 
 template <class Command, void (*step)(NetworkSide&, Command&&)> struct Line<step> {

@@ -4,14 +4,14 @@
 
 #include "backend/link.h"
 
-// What the gateway's dispatches are to the interface, told by their names.
+// How the interface treats the gateway's dispatches, by their names.
 namespace backend {
 
-// They share frames, so that a busy account costs no more than ten a second. Nobody waits for a single one of those
-// that come by the dozen.
+// Dispatches share frames, so that a busy account costs at most ten frames a second. Those that come by the dozen can
+// wait a little.
 Redraw redraw_for(std::string_view dispatch);
 
-// Something of a server has changed that an open page about it may show.
+// Whether something of a server has changed that an open page about it may show.
 bool changes_server(std::string_view dispatch);
 
 }

@@ -21,14 +21,14 @@ namespace {
 
 namespace gateway = discord::gateway;
 
-// Before the interface hears of READY, so that it finds language, folders and status in place.
+// Sent before READY, so that the interface finds language, folders and status in place.
 void hand_on_settings(const TaskContext& session, std::string_view record) {
   auto settings = discord::settings_proto::decode_user_settings_base64(record);
   if (!settings || settings->fields.empty()) return net::spawn(read_account_settings_task(session));
   session->events.send(events::UserSettings{std::move(*settings)});
 }
 
-// READY's text has megabytes, which are this thread's to give back.
+// READY's text takes megabytes, which only this thread can give back.
 net::Task<> keep_snapshot(std::string server, std::string ready) {
   co_await net::run_blocking([&] {
     account_snapshot::save(std::move(server), std::move(ready));
@@ -38,7 +38,8 @@ net::Task<> keep_snapshot(std::string server, std::string ready) {
   process_memory::collect_thread_heap();
 }
 
-// Tells the interface what the gateway reports, in its order. What follows a READY waits until that has been read.
+// Passes the gateway's reports on to the interface, in their order. What follows a READY waits until that has been
+// read.
 class Reporter : public std::enable_shared_from_this<Reporter> {
  public:
   explicit Reporter(TaskContext session) : session_(std::move(session)) {}
@@ -49,7 +50,7 @@ class Reporter : public std::enable_shared_from_this<Reporter> {
     if (const auto* replaced = std::get_if<gateway::TokenReplaced>(&report)) session_->api.set_token(replaced->token);
     if (std::holds_alternative<gateway::Connecting>(report)) {
       session_->api.set_gateway_away(true);
-      session_->is_voice_told = false;  // what was said last may have been lost with the line
+      session_->is_voice_told = false;  // the last voice state may have been lost with the connection
       forget_answered_marks(session_);
       net::renew_connections();
     }

@@ -10,7 +10,8 @@ class Presence;
 
 namespace backend {
 
-// Tells that the login was refused. A new password ends it before its answer brings the next one.
+// Reports that the login was refused. A new password ends the old login before its answer brings the new one, so this
+// waits for such an answer.
 template <class Event> net::Task<> tell_refusal(net::Turn securing, EventSender events, Event event) {
   const auto turn = co_await securing.take();
   events.send(std::move(event));

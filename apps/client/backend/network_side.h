@@ -14,11 +14,11 @@
 
 namespace backend {
 
-// What lasts as long as the network thread. Sessions come and go in it.
+// State that lasts as long as the network thread, while sessions come and go.
 struct NetworkSide {
   explicit NetworkSide(EventSender events);
 
-  EventSender events;  // heard whatever session runs
+  EventSender events;  // for whatever session runs
   TaskContext session;
   std::map<discord::model::AccountId, std::shared_ptr<AccountState>> accounts;  // signed in since the program began
   presence::Presence presence;

@@ -20,7 +20,7 @@ namespace {
 using store::Store;
 
 // Reads accounts and deletes them again. The allocator gives memory back only through the thread that asked for it, so
-// that must be a thread which still runs then.
+// that thread must still run then.
 class AccountThread {
  public:
   static AccountThread& get() {

@@ -4,7 +4,7 @@
 
 #include "backend/events/session.h"
 
-// An account of hundreds of servers takes a while to be read, so nobody does it on the interface's thread.
+// An account of hundreds of servers takes a while to read, so the interface's thread never does it.
 namespace backend {
 
 events::Ready read_ready(std::string_view ready);

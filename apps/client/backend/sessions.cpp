@@ -29,7 +29,7 @@ TaskContext make_session(std::shared_ptr<AccountState> account, EventSender even
       .account = std::move(account), .api = api, .events = std::move(events), .is_connected = std::move(connected)});
 }
 
-// Nobody finds that of a login that doesn't tell whose it is.
+// A login that doesn't say whose it is gets a state of its own, which no later session finds.
 std::shared_ptr<AccountState> account_of(NetworkSide& side, const commands::StartSession& start) {
   auto account = std::make_shared<AccountState>();
   if (!start.account) return account;
@@ -64,13 +64,13 @@ SnapshotQueue begin_snapshot(const AccountId& account) {
   return loaded;
 }
 
-// What the account looked like when it was last here, while the service isn't heard yet.
+// Shows the account as it was in the last run, until the service answers.
 net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
   session->events.send(co_await loaded.pop());
 }
 
-// The desktop may first ask for a password, unless it is known to be locked. Whoever doesn't give it, or has no keyring
-// running yet, may do so later.
+// The desktop may first ask for a password, unless it is known to be locked. A user who doesn't give it, or has no
+// keyring running yet, may do so later.
 net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account,
                               std::optional<Unfound> told) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{2};
@@ -127,7 +127,7 @@ void report_logout(const std::optional<ApiResult<void>>& answer) {
             answer->error().text);
 }
 
-// One captcha at a time. It is given up with the event, if nobody hears that or its account goes.
+// One captcha at a time. It is given up if nobody takes the event, or if its account is left.
 net::Task<std::optional<CaptchaAnswer>> ask_for_captcha(net::Turn turn, EventSender events,
                                                         CaptchaChallenge challenge) {
   const auto place = co_await turn.take();
@@ -145,7 +145,7 @@ net::Task<> log_out_task(ApiClient api, Errand errand) {
   errand.reset();
   if (!answer) answer = co_await net::within(LONGEST - SHORT, discord::http::logout(api));
   report_logout(answer);
-  api.set_token({});  // what was begun with it ends, too
+  api.set_token({});  // requests that still use it end, too
 }
 
 }

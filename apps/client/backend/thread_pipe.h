@@ -15,8 +15,8 @@ namespace backend {
 
 inline constexpr std::chrono::milliseconds SOON{100};  // see Redraw
 
-// What lies between the two ends: commands go straight to whoever stands at the network's end, events wait in a queue
-// until the next frame takes them.
+// Connects the two ends. Commands go straight to the receiver at the network's end; events wait in a queue until the
+// next frame takes them.
 class ThreadPipe {
  public:
   // Called with each command, on the sender's thread, so it must not wait. None: the interface has gone.
@@ -34,7 +34,7 @@ class ThreadPipe {
 
   void on_redraw(std::function<void(std::chrono::milliseconds)>);
   void ask_for_redraw(std::chrono::milliseconds delay);
-  std::chrono::milliseconds pace();  // until the next frame for what may share one
+  std::chrono::milliseconds pace();  // until the next frame that several events may share
 
  private:
   struct Event {

@@ -7,7 +7,7 @@
 
 namespace backend {
 
-// Until they are there, others hear nothing of a status or a game: their user may hide.
+// Until the settings are there, others are told of no status and no game: the user may be invisible.
 net::Task<> read_account_settings_task(TaskContext session) {
   Repetition repetition(session);
   auto settings = co_await discord::http::user_settings(session->api);

@@ -54,12 +54,12 @@ class Pace {
   std::minstd_rand numbers_{std::random_device()()};
 };
 
-// Of one account.
+// The changes of one account.
 struct FriendChanges {
   net::Turn turn;
   Pace pace;
   std::unordered_map<Snowflake, std::string> locations;  // where in the window each was clicked
-  uint64_t asked = 0, dropped = 0;                       // how many so far; up to which one
+  uint64_t asked = 0, dropped = 0;                       // how many so far; the last one that was dropped
 };
 
 Snowflake user_of(const FriendChange& change) {
@@ -80,8 +80,8 @@ std::string failure_text(const FriendChange& change, const ApiError& error) {
   return i18n::translate_format(text, {{"error", error.text}});
 }
 
-// Tells the user, and answers why the changes that wait must not be sent; null: they may. Only the session that asked
-// can go on with a question.
+// Tells the user, and returns why the changes that wait must not be sent; null: they may. Only the session that asked
+// can have the user confirm something.
 const char* report(const SessionState& session, const FriendChange& change, const ApiError& error) {
   const Snowflake user = user_of(change);
   const auto* update = std::get_if<UpdateFriend>(&change);

@@ -9,7 +9,7 @@
 #include "services/presence/presence.h"
 #include "services/rpc/activities.h"
 
-// What programs on this machine report goes into the presence, with the service's names for game and pictures.
+// Puts what programs on this machine report into the presence, with the service's names for game and pictures.
 namespace backend {
 
 // Games report every few seconds, so answers are kept; of names and asset lists also the failures.

@@ -19,7 +19,7 @@ void answer(const SessionState& session, std::string& key, ApiResult<Value> resu
   session.events.for_session(0).send(events::RequestDone{std::move(key), std::move(result)});
 }
 
-// Whoever changes something waits for the answer; a page that loads says so itself.
+// The user waits for a change to be answered, so a long wait is reported. A page that loads shows that by itself.
 Request build_request(const TaskContext& session, commands::HttpRequest& command) {
   Request request{command.method, std::move(command.path), std::move(command.body), {}};
   discord::http::add_headers(request, command.reason, command.context);
@@ -66,7 +66,7 @@ net::Task<ApiResult<Value>> send_confirmed(TaskContext session, commands::HttpRe
   co_return error_of(*answer);
 }
 
-// Of a user's own record only the answer to a new password has a token.
+// Only the answer to a new password has both the user's id and a token.
 void tell_new_login(const SessionState& session, const Value& answer) {
   const auto user = discord::model::id_from(answer["id"]);
   if (const std::string_view token = answer["token"].text(); user && !token.empty())

@@ -16,7 +16,7 @@ namespace {
 
 using discord::model::Message;
 
-// Beside the newest, the pages of all channels and accounts together come at a reader's pace.
+// All pages but the newest are loaded at a reader's pace, for all channels and accounts together.
 net::Task<> wait_for_further_page() {
   static discord::ratelimit::HistoryPacer pacer;
   const auto wait = pacer.next_wait(std::chrono::steady_clock::now());
@@ -25,7 +25,7 @@ net::Task<> wait_for_further_page() {
   co_await net::sleep(wait);
 }
 
-// A message we can't read costs only itself.
+// A message that can't be read doesn't spoil the others.
 ApiResult<std::vector<Message>> read_messages(const ApiResult<std::string>& answer, size_t& unreadable) {
   if (!answer) return std::unexpected(answer.error());
   std::vector<Message> messages;
@@ -64,7 +64,7 @@ net::Task<> slow_mode_changed_task(TaskContext session, commands::SlowModeChange
   co_return;
 }
 
-// A command of its own, since nobody needs to hear that it is held back or refused.
+// A command of its own, since nobody needs to know if it is held back or refused.
 net::Task<> send_typing_task(TaskContext session, commands::SendTyping typing) {
   discord::http::Request request = discord::http::request_of(routes::typing(typing.channel));
   request.is_unasked = true;

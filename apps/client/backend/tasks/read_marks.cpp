@@ -20,7 +20,7 @@ struct Mark {
 };
 using Marks = std::vector<Mark>;
 
-// Of one account.
+// The marks of one account.
 struct ReadMarks {
   net::Turn turn;
   std::optional<std::string> token;  // for the next one
@@ -39,7 +39,7 @@ routes::Call call_for(ReadMarks& all, const Marks& marks, bool in_bulk) {
   return routes::ack(mark.channel, mark.message, std::exchange(all.token, {}));
 }
 
-// Reading marks the newest message, so who names a newer one has read on since, on another device.
+// Reading marks the newest message. So if the service names a newer one, another device has read on since.
 bool is_outrun(const Mark& mark, std::optional<Snowflake> told) {
   return !mark.mentions && told > mark.message;
 }
@@ -114,7 +114,7 @@ void put_read_marks(const TaskContext& session, store::Store& account) {
       store::mark_read_to(account, channel, mark.message, store::AsOf::before_everything());
 }
 
-// What is told while a mark still waits for its turn is an earlier one, though it may name the same message.
+// While a mark still waits to be sent, a report can only be about an earlier one, even if it names the same message.
 void read_mark_told(const TaskContext& session, std::string_view text) {
   const json::Value told = json::parse(text).value_or(json::Value());
   const auto message = discord::model::id_from(told["message_id"]);

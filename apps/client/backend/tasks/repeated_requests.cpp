@@ -13,13 +13,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// "/channels/1" of "/channels/1/recipients/2": nobody joins a conversation that is closed already.
+// "/channels/1" for "/channels/1/recipients/2", so that nobody is added to a conversation that is closed already.
 std::string record_of(std::string_view path) {
   return std::string(path.substr(0, std::min(path.find('?'), path.find("/recipients/"))));
 }
 
-// Null: the service has none, as it says itself. What can't be read is no answer, since a save over it would delete
-// whatever it holds.
+// Null: the service says that there is none. An answer that can't be read is an error, since saving over it would
+// delete whatever is there.
 net::Task<ApiResult<json::Value>> newest_record(TaskContext session, std::string path) {
   Request question{.path = std::move(path), .time_limit = 10s};
   auto newest = discord::http::read_answer<json::Value>(co_await session->api.execute(std::move(question)));
@@ -28,7 +28,7 @@ net::Task<ApiResult<json::Value>> newest_record(TaskContext session, std::string
   co_return newest;
 }
 
-// Lays a change over what the service has by now, in every try anew: others may have saved since the last one. A body
+// Applies a change to what the service has by now, anew in every try, since others may have saved meanwhile. A body
 // that is just `true` says that nothing is left to change, as after a try whose answer was lost.
 net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
                                        std::shared_ptr<const routes::Rebase> rebase) {
@@ -46,7 +46,7 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
   co_return std::unexpected(ApiError({"another client changed the settings at the same time"}, 409));
 }
 
-// Whoever leaves a conversation says their last words there first, files included.
+// Before the user leaves a conversation, waits until their messages there are sent, files included.
 net::Task<bool> last_words(TaskContext session, std::string messages) {
   for (auto& [record, turn] : session->account->changing)  // which only ever grows
     if (record.starts_with(messages)) co_await turn.take();

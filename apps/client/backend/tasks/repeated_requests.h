@@ -10,11 +10,11 @@ class Repetition {
  public:
   explicit Repetition(TaskContext session) : session_(std::move(session)) {}
 
-  // As long as nobody knows whether the service took it, for as long as there is no connection. False: it has refused,
-  // or failed too often.
+  // Whether to try again: yes while nobody knows if the service has accepted it, and for as long as there is no
+  // connection. False: it was refused, or has failed too often.
   net::Task<bool> follows(discord::http::ApiError);
-  // Until the next try, which the connection's return brings forward. Each pause is twice as long as the last, up to
-  // `longest`.
+  // Waits before the next try; without a connection, up to 15 seconds longer. Each pause is twice as long as the last,
+  // up to `longest`.
   net::Task<> pause(discord::http::ApiError, std::chrono::milliseconds longest = std::chrono::seconds(4));
 
  private:
@@ -25,11 +25,11 @@ class Repetition {
 
 constexpr std::chrono::seconds LONGEST_DOUBT{20};  // until what was sent without an answer counts as failed
 
-// Returns once the gateway has told of all that there is by now, or after that time.
+// Returns once the gateway has reported all that there is by now, or after that time.
 net::Task<> catch_up(TaskContext, std::chrono::seconds longest);
 
-// For a request that says how something shall be, so that it may be repeated. Those that change one record go in their
-// order. Deleting what somebody else has deleted meanwhile succeeds, and so does leaving a conversation twice.
+// For a request that says how something should be, so that it can be repeated. Requests that change one record are sent
+// in their order. Deleting what somebody else has deleted meanwhile succeeds, and so does leaving a conversation twice.
 net::Task<ApiResult<std::string>> carry_out(TaskContext, discord::http::Request,
                                             commands::Tries = commands::Tries::UntilAnswered,
                                             std::shared_ptr<const routes::Rebase> = {}, std::string record = {},

@@ -8,7 +8,7 @@
 
 namespace backend {
 
-// As its writer has it by now.
+// A message with its writer's latest text.
 struct Outgoing : discord::model::OutgoingMessage {
   bool has_arrived = false;  // so it isn't sent again, whatever becomes of the answer
 };

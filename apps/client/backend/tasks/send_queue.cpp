@@ -12,11 +12,11 @@ namespace {
 net::Task<> send_in_turn(SendQueue queue, net::Turn place, TaskContext session,
                          std::shared_ptr<const Outgoing> message) {
   const auto turn = co_await place.take();
-  // The service takes all above a message for read, so READY first tells what was read until then.
+  // The service marks everything above a new message as read, so READY must first say what was read until then.
   if (!session->is_ready) co_await catch_up(session, std::chrono::seconds(10));
   session->is_ready = true;
   co_await send_message(session, message);
-  queue.push({session, commands::WithdrawMessage{message->nonce}});  // there is nothing left to end
+  queue.push({session, commands::WithdrawMessage{message->nonce}});  // forgets it, since it is done
 }
 
 struct Sending {

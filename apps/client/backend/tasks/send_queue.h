@@ -10,7 +10,7 @@
 namespace backend {
 
 struct SendJob {
-  TaskContext session;  // of whoever wrote it: a change of accounts meanwhile doesn't matter
+  TaskContext session;  // the writer's: a change of accounts meanwhile doesn't matter
   std::variant<commands::SendMessage, commands::CorrectMessage, commands::MessageArrived, commands::WithdrawMessage>
       what;
 };

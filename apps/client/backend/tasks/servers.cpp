@@ -13,7 +13,7 @@ using commands::CreateServer, commands::JoinServer;
 using discord::http::ApiResult, discord::http::failed;
 using i18n::translate;
 
-// An id that is a number has lost its last digits.
+// An id that is sent as a number has lost its last digits.
 std::optional<Snowflake> text_id(const json::Value& value) {
   return value.kind() == json::Kind::Text ? discord::model::id_from(value) : std::nullopt;
 }

@@ -3,7 +3,7 @@
 #include "backend/commands/music.h"
 #include "backend/task_context.h"
 
-// What the user does with their own Spotify account.
+// Commands for the user's own Spotify account.
 namespace backend {
 
 net::Task<> spotify_listen_along_task(TaskContext, commands::ListenAlong);

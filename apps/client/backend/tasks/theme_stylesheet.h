@@ -12,7 +12,7 @@ namespace backend {
 
 struct NetworkSide;
 
-// The sheets that the theme imports, then the theme, as one text. An import that can't be had is left out.
+// Returns the sheets that the theme imports, then the theme, as one text. Imports that can't be loaded are left out.
 using FetchText = std::function<net::Task<Result<std::string>>(std::string address)>;
 net::Task<Result<std::string>> fetch_theme_css(std::string link, FetchText);
 

@@ -30,13 +30,13 @@ void tell_voice_state(NetworkSide& side) {
     side.session->gateway.send(voice_state_payload(*side.voice.state, side.voice.has_camera));
 }
 
-// Flags and camera are told with the channel. After a loss of the network that would take the seat back from where the
-// user or a moderator has moved it since, so the gateway hears of them once the interface has found the seat again.
+// Mute flags and camera are sent together with the channel. After a network loss that could undo a move by the user or
+// a moderator, so they wait until the interface is sure of the seat again.
 void tell_change(NetworkSide& side) {
   if (side.session->is_voice_told) tell_voice_state(side);
 }
 
-// Who is shown as muted sends nothing, whether or not the server would pass it on.
+// A user who is shown as muted sends nothing, whether or not the server would pass it on.
 voice::CallSettings call_settings(const VoiceSide& voice) {
   voice::CallSettings settings = voice.settings;
   settings.self_mute |= voice.server_muted;
@@ -54,7 +54,7 @@ void silence(VoiceSide& voice, bool self_mute, bool self_deaf) {
   apply_settings(voice);
 }
 
-// Answers whether it was on or starting.
+// Returns whether it was on or starting.
 bool release_camera(VoiceSide& voice) {
   if (voice.call) voice.call->set_camera(nullptr);
   const bool was_starting = std::exchange(voice.camera_start, {}) != nullptr;
@@ -72,7 +72,7 @@ Opened open_camera(voice::Engine& engine, const std::string& id, const voice::Re
                                       : no_camera("no camera is connected");
 }
 
-// The side lives as long as `wanted` does. A camera that the preview has just let go may still be busy.
+// `side` lives as long as `wanted` does. A camera that the preview has just released may still be busy.
 net::Task<> start_call_camera(NetworkSide& side, std::weak_ptr<void> wanted, std::string id, voice::Redraw redraw) {
   constexpr int TRIES = 3;
   constexpr std::chrono::milliseconds PAUSE{400};
@@ -112,7 +112,7 @@ void update_voice_state(NetworkSide& side, commands::UpdateVoiceState&& state) {
   side.voice.state = state;
   tell_voice_state(side);
   if (!state.channel) side.voice.state.reset();
-  side.session->gateway.check();  // who joins shouldn't wait for one that is gone
+  side.session->gateway.check();  // a user who joins shouldn't wait for a lost connection
 }
 
 void check_gateway(NetworkSide& side, commands::CheckGateway&&) {
@@ -176,7 +176,7 @@ void set_voice_bitrate(NetworkSide& side, commands::SetVoiceBitrate&& set) {
   apply_settings(side.voice);
 }
 
-// Turning it off has no answer: one would be taken for that of the next start.
+// Turning it off sends no event, which would be taken for the answer to the next start.
 void set_camera(NetworkSide& side, commands::SetCamera&& set) {
   if (release_camera(side.voice)) tell_change(side);
   if (!set.camera) return;

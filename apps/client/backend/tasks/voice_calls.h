@@ -7,19 +7,19 @@
 #include "backend/commands/voice.h"
 #include "voice/call/engine.h"
 
-// The account's voice state as the gateway hears of it, and the engine's call with its camera and streams.
+// The account's voice state as the gateway is told, and the engine's call with its camera and streams.
 namespace backend {
 
 struct NetworkSide;
 
 struct VoiceSide {
-  std::optional<commands::UpdateVoiceState> state;  // while the account is in a call from here
+  std::optional<commands::UpdateVoiceState> state;  // while the account is in a call on this client
   voice::CallSettings settings;                     // kept from call to call
   bool server_muted = false, server_deafened = false;
   std::unique_ptr<voice::VoiceCall> call;
   voice::Redraw redraw;
   bool has_camera = false;
-  std::shared_ptr<void> camera_start;  // held while a camera is being opened; one that opens without it is too late
+  std::shared_ptr<void> camera_start;  // held while a camera is being opened; without it, the camera comes too late
 };
 
 void update_voice_state(NetworkSide&, commands::UpdateVoiceState&&);
