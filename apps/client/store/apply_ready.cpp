@@ -23,7 +23,8 @@ template <class Step> void for_each_entry(json::Reader& list, Step step) {
     for_each(list, step);
 }
 
-// READY names few members. Of the others those stay whose roles I am changing, and who shows beside or in a message.
+// READY names only a few members. Of the others, this keeps those whose roles I am changing, and those who wrote a
+// message in a list or are mentioned there.
 void keep_members(const Writer& from, const Writer& into) {
   const auto keep = [&](Snowflake guild, Snowflake user) {
     const Member* known = into->guilds.contains(guild) ? member(from.store(), guild, user) : nullptr;
@@ -44,7 +45,7 @@ void keep_members(const Writer& from, const Writer& into) {
   std::erase_if(into->member_lists, [&](const auto& list) { return !into->guilds.contains(list.first.first); });
 }
 
-// During an outage READY names a server and tells nothing of it. It comes back by itself.
+// During an outage READY only names the server. What was known of it stays until the server comes back.
 void keep_unavailable(const Writer& from, const Writer& into) {
   for (auto& [id, guild] : into->guilds) {
     const Guild* known = look_up(from->guilds, id);
@@ -61,7 +62,8 @@ void keep_unavailable(const Writer& from, const Writer& into) {
   }
 }
 
-// What the settings told, words in the language of the interface, the message lists, and what I am changing.
+// Keeps what READY doesn't bring: values from the settings, words in the interface's language, the message lists, and
+// what I am changing.
 void keep(const Writer& from, const Writer& into) {
   into->own_status = std::move(from->own_status);
   into->own_custom_status = std::move(from->own_custom_status);
@@ -207,7 +209,7 @@ class Ready {
     put_channel(writer_, std::move(channel));
   }
 
-  // Drops what was sorted and counted for whoever asked while half of READY had been read.
+  // Drops what was sorted and counted while only half of READY had been read.
   void forget_answers() {
     writer_.index.guilds.clear();
     writer_.index.channel_permissions.clear();
@@ -219,7 +221,7 @@ class Ready {
   Store& store_;
   Writer writer_;
   std::vector<Snowflake> guilds_;                             // in the payload's order; 0: one without an id
-  std::optional<json::Reader> merged_members_, read_states_;  // what needs the guilds and channels before it
+  std::optional<json::Reader> merged_members_, read_states_;  // read last, since they need the guilds and channels
 };
 
 }

@@ -11,14 +11,15 @@ class Store;
 // only what is newer than what it has.
 class AsOf {
  public:
-  static AsOf now() { return {Kind::Now, 0}; }                   // the gateway tells it
-  static AsOf asked(const Store&);                               // noted with a question, for its answer
+  static AsOf now() { return {Kind::Now, 0}; }                   // the gateway reports it
+  static AsOf asked(const Store&);                               // made when asking, for the answer
   static AsOf before_everything() { return {Kind::Before, 0}; }  // it was kept on disk
-  static AsOf mine() { return {Kind::Mine, 0}; }                 // I change it, and the gateway is still to tell of it
-  static AsOf taken(Store&, uint32_t change);                    // the service has answered such a change
-  static AsOf taken_back(const Store&);                          // noted before such a change, for its undo
+  static AsOf mine() { return {Kind::Mine, 0}; }                 // a change of mine, not yet reported by the gateway
+  static AsOf taken(Store&, uint32_t change);                    // the service's answer to such a change
+  static AsOf taken_back(const Store&);                          // made before such a change, for its undo
 
-  // For other people whom this names: a change of mine doesn't change them, so its answer counts like any other one.
+  // For records of other people in the answer to a change of mine: the change didn't touch them, so the answer counts
+  // like any other there.
   AsOf of_others() const { return kind_ == Kind::Mine || kind_ == Kind::Taken ? AsOf(Kind::Asked, moment_) : *this; }
 
   bool is_now() const { return kind_ == Kind::Now; }
@@ -37,15 +38,15 @@ class AsOf {
   uint32_t moment_;  // of the question, the change or the dispatch
 };
 
-// Around a change of mine, from its question until it is refused or the gateway has caught up with it. What it has
-// written, early or from its answer, stands until then.
-uint32_t begin_change(Store&);  // a number for it
+// A change of mine lasts from its request until it is refused or the gateway has caught up with it. What it has
+// written, early or from its answer, stays until then.
+uint32_t begin_change(Store&);  // returns the change's number
 void end_change(Store&, uint32_t change);
 bool has_written(const Store&, uint32_t change);
-void set_my_changes_aside(Store&, bool);  // they have been taken back for now, so they hold back no dispatch
+void set_my_changes_aside(Store&, bool);  // while they are taken off the store, they hold back no dispatch
 
-// Takes a dispatch that says how something is now. What it tells of things that I am changing is heard again once those
-// changes have ended, so that the gateway's last word counts.
+// Handles a dispatch that says how something is now. What it says about things that I am changing is heard again when
+// those changes have ended, so that the gateway has the last word.
 void hear(Store&, std::function<void(AsOf)> dispatch);
 
 }

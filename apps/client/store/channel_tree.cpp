@@ -20,7 +20,7 @@ bool is_listed_type(ChannelType type) {
   return std::ranges::find(LISTED, type) != std::end(LISTED);
 }
 
-// A deleted category may go before its channels hear of it.
+// A category may be deleted before its channels are updated.
 const Channel* category_of(const Store& store, const Channel& place) {
   const Channel* category = place.parent_id ? channel(store, *place.parent_id) : nullptr;
   const bool fits = category && category->type == ChannelType::Category && category->guild_id == place.guild_id;
@@ -35,7 +35,7 @@ bool is_hidden_as_muted(const Store& store, const Channel& place) {
   return guild_notifications(store, place.guild_id).hide_muted_channels && channel_notifications(store, place.id).muted;
 }
 
-// The server's badge counts them, so the way there must not be hidden.
+// The server's badge counts a channel's mentions, so a channel with mentions must not be hidden.
 bool has_mentions(const Store& store, const Channel& place) {
   const auto counts = [&](Snowflake id) {
     return channel_mention_count(store, id) > 0 && !is_archived(*channel(store, id));
@@ -60,7 +60,7 @@ std::vector<const Channel*> listed_channels(const Store& store, Snowflake guild,
   return channels;
 }
 
-// Who manages channels needs to see a category that has none yet, to put some into it.
+// A user who manages channels needs to see an empty category, to put channels into it.
 bool waits_to_be_filled(const Store& store, const Channel& category) {
   const auto mine = my_channel_permissions(store, category.id);
   if (!mine || !mine->has(VIEW_CHANNEL) || !mine->has(MANAGE_CHANNELS)) return false;
@@ -125,7 +125,7 @@ class TreeMaker {
   }
 
   const Store& store_;
-  const Snowflake with_;  // though it is hidden
+  const Snowflake with_;  // shown although it is hidden
   std::vector<ChannelTreeEntry> entries_;
 };
 

@@ -40,7 +40,7 @@ bool same_place(const Channel& a, const Channel& b) {
          (!thread || a.parent_id == b.parent_id);
 }
 
-// The list that the channel stands in: its parent's threads, its guild's channels or the conversations.
+// Adds the channel to its list: its parent's threads, its guild's channels or the conversations.
 void add_to_list(const Writer& writer, const Channel& channel, bool is_new) {
   if (is_thread(channel.type)) return add_thread(writer.index, channel);
   if (!channel.guild_id && !is_private(channel)) return;
@@ -62,9 +62,9 @@ bool is_claimed(const Channel& fresh, const Channel& known) {
   return known.guild_id && fresh.guild_id && fresh.guild_id != known.guild_id;
 }
 
-// Parents lie in the same server and make no circle.
+// A parent must be in the same server, and parents must not form a circle.
 bool may_lie_in(const Writer& writer, const Channel& channel, Snowflake parent) {
-  constexpr int MOST_LEVELS = 3;  // of a thread: its channel, that one's category
+  constexpr int MOST_LEVELS = 3;  // a thread, its channel, the channel's category
   for (int level = 0; level < MOST_LEVELS && parent != channel.id; ++level) {
     const Channel* known = look_up(writer->channels, parent);
     if (!known) return true;
@@ -75,8 +75,8 @@ bool may_lie_in(const Writer& writer, const Channel& channel, Snowflake parent) 
   return false;
 }
 
-// An update is read into what is known, since it may leave out what it doesn't change. That a conversation is no
-// request any more isn't always said.
+// The known channel, for an update to be read into: updates may leave out what they don't change. They don't always say
+// that a conversation is no longer a request, so that starts as false.
 Channel as_known(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   Channel copy = known ? *known : Channel{};
@@ -97,12 +97,12 @@ void mark_thread(Store& store, Snowflake id, bool joined, AsOf as_of) {
     writer->joined_threads.insert(id);
   } else {
     writer->joined_threads.erase(id);
-    writer->channel_notifications.erase(id);  // they stood with the member
+    writer->channel_notifications.erase(id);  // they came with my membership
   }
   if (const Channel* known = channel(store, id)) channel_changed(writer, *known);
 }
 
-// My record as a member of a thread has my settings for it, too.
+// My record as a member of a thread also has my settings for the thread.
 void put_thread_member(const Writer& writer, Snowflake thread, const json::Reader& member) {
   writer->joined_threads.insert(thread);
   put_thread_notifications(writer, thread, member);
@@ -118,7 +118,8 @@ std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
   return {ids.begin(), ids.end()};
 }
 
-// A thread may be told before its channel. One of another server doesn't lie in it after all.
+// A thread may be reported before its channel. If the two turn out to be in different servers, the thread isn't in this
+// channel after all.
 void turn_out_strangers(const Writer& writer, const Channel& channel) {
   const auto* threads = look_up(writer.index.threads, channel.id);
   if (!threads) return;
@@ -129,7 +130,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
     }
 }
 
-// The channel alone, without its threads.
+// Erases only the channel, not its threads.
 void erase_one(const Writer& writer, Snowflake id) {
   writer.is_last_word(writer.index.dates.channels[id]);
   const auto place = writer->channels.find(id);
@@ -140,7 +141,7 @@ void erase_one(const Writer& writer, Snowflake id) {
   writer->joined_threads.erase(id);
   writer.index.histories.erase(id);
   writer.index.first_messages.erase(id);
-  // Somebody closes a conversation and goes on with it later.
+  // A closed conversation may be opened again later.
   if (place->second.type != ChannelType::Dm) forget_read_mark(writer, id);
   writer->typing.erase(id);
   writer->channel_notifications.erase(id);
@@ -158,7 +159,8 @@ void note_post(const Writer& writer, const Channel& post) {
     mark_read_to(writer.store(), forum->id, post.id, writer.as_of());
 }
 
-// The payload has what the record doesn't: who I am there, and recipients that came as ids.
+// The payload says two things that the record doesn't: whether I am in the thread, and who the recipients are if they
+// came as ids.
 std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, const json::Reader& payload) {
   Store& store = writer.store();
   const Snowflake id = fresh.id;
@@ -177,7 +179,7 @@ std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, con
   return id;
 }
 
-// Where its channel has gone, so has the thread.
+// If its channel has gone, the thread has gone, too.
 bool is_news(const Writer& writer, const Channel& fresh) {
   Dates& dates = writer.index.dates;
   const bool has_lost_parent = fresh.parent_id && !writer->channels.contains(*fresh.parent_id);
@@ -218,7 +220,7 @@ void resolve_recipients(const Writer& writer, Channel& channel) {
     if (known) recipient = *known;
     return !known && recipient.username.empty();
   });
-  // Some servers list the user among them. Who writes to nobody else has a conversation with themselves.
+  // Some servers list me among the recipients. If I am the only one, it is a conversation with myself.
   if (writer->me && (channel.recipients.size() > 1 || channel.type == ChannelType::GroupDm))
     std::erase_if(channel.recipients.made(), [&](const User& recipient) { return recipient.id == writer->me->id; });
 }
@@ -232,7 +234,7 @@ bool put_channel(const Writer& writer, Channel&& fresh) {
   if (fresh.parent_id && !may_lie_in(writer, fresh, *fresh.parent_id)) fresh.parent_id.reset();
   if (known && !same_place(fresh, *known)) {
     remove_from_list(writer, *known);
-    channel_changed(writer, *known);  // a conversation may go to a server
+    channel_changed(writer, *known);  // a conversation may move to a server
   }
 
   const Snowflake id = fresh.id;
@@ -254,7 +256,7 @@ Snowflake put_thread(const Writer& writer, std::optional<Snowflake> guild, json:
   return id;
 }
 
-// Takes in the thread that a message has started. Of an archived one the service tells nowhere else.
+// Adds the thread that a message has started. If the thread is archived, the service reports it nowhere else.
 void meet_thread(const Writer& writer, const Message& message) {
   if (!message.thread || !(message.flags & message_flag::HAS_THREAD)) return;
   const Channel* parent = look_up(writer->channels, message.channel_id);
@@ -280,7 +282,7 @@ void erase_channel(const Writer& writer, Snowflake id) {
 void erase_channels_of(const Writer& writer, Snowflake guild) {
   for (const Snowflake channel : std::exchange(writer->guild_channels[guild], {})) erase_channel(writer, channel);
   writer->guild_channels.erase(guild);
-  // Threads whose channel was never told.
+  // Threads whose channel was never reported.
   std::vector<Snowflake> left;
   for (const auto& [id, channel] : writer->channels)
     if (channel.guild_id == guild) left.push_back(id);
@@ -370,7 +372,7 @@ void remove_channel(Store& store, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   if (!writer.is_last_word(writer.index.dates.channels[id])) return;
   const Channel* known = channel(store, id);
-  // Its threads may have been told of after it had gone here.
+  // Its threads may have been reported after it was removed here.
   if (const auto threads = threads_of(store, id); !known && !threads.empty()) known = channel(store, threads[0]);
   if (!known) return;
   const Channel gone{.id = id, .guild_id = known->guild_id};

@@ -6,21 +6,21 @@
 
 namespace store {
 
-// When something was last told of, and last changed by me. Moments are counted.
+// When something was last reported, and when I last changed it. These numbers count events, not seconds.
 struct Date {
   uint32_t told = 0, mine = 0;
-  uint32_t anew = 0;  // when it had gone, or was told as a whole: older words don't bring anything back
+  uint32_t anew = 0;  // when it was removed or replaced as a whole: older reports bring nothing back
 };
 
-// Whether this is newer than what was told at that date, which then is the date of this. For what isn't in the store.
+// Writer::is_news (store/writer.h) for data outside the store.
 bool is_news(Store&, Date&, AsOf);
 
-// Whether a change of mine that may have written it is still open: it stands until then.
+// Whether a change of mine that may have written this is still open. Until it ends, what it wrote stays.
 bool is_changing(const Store&, const Date&);
 
-// Around what shows a change of mine once more.
+// Runs `show`, which shows a change of mine once more.
 void show_again(Store&, uint32_t change, const std::function<void()>& show);
 
-bool has_open_changes(const Store&);  // shown early, and not yet told by the gateway
+bool has_open_changes(const Store&);  // changes of mine that the gateway hasn't reported yet
 
 }

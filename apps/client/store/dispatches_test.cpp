@@ -36,7 +36,7 @@ TEST_CASE("a channel stays in its server, and the deepest heap of threads goes w
     {"id": "11", "type": 11, "parent_id": "11"}, {"id": "12", "type": 11, "parent_id": "11"}]})");
   CHECK(channel(store, {12}));
 
-  // Each is told before the one that it lies in.
+  // Each thread is reported before the one that contains it.
   constexpr int DEEP = 200'000;
   for (int id = 100 + DEEP; id > 100; --id)
     apply(apply_channel_update, fmt::format(R"({{"id": "{}", "type": 11, "parent_id": "{}"}})", id, id - 1));

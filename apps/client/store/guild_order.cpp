@@ -7,7 +7,7 @@
 namespace store {
 namespace {
 
-// When I joined the guild, as an id of that moment. As long as nobody has told, it counts as just now.
+// When I joined the guild, as an id of that moment. While that is unknown, it counts as just now.
 Snowflake joined(const Writer& writer, Snowflake guild) {
   const auto* members = writer->me ? look_up(writer->members, guild) : nullptr;
   const Member* me = members ? look_up(*members, writer->me->id) : nullptr;
@@ -16,7 +16,7 @@ Snowflake joined(const Writer& writer, Snowflake guild) {
 
 }
 
-// Guilds in no folder stand on top, the newest first.
+// Guilds in no folder come first, the newest on top.
 void order_guilds(const Writer& writer) {
   std::ranges::stable_sort(writer.index.joined_guilds, std::greater(),
                            [&](Snowflake guild) { return joined(writer, guild); });

@@ -58,7 +58,8 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
   }
 }
 
-// Roles are told of singly, too: what is newer there stays, and what has gone since doesn't come back.
+// Roles are also reported one by one. A role that was reported later than this list stays as it is, and one that was
+// deleted later doesn't come back.
 void take_roles(const Writer& writer, Guild& guild, json::Reader& reader) {
   Guild told;
   Dates& dates = writer.index.dates;
@@ -78,7 +79,7 @@ void take_field(const Writer& writer, Guild& guild, std::string_view key, json::
   apply_field(guild, key, reader);
 }
 
-// What the guild had and the payload doesn't name has gone while we were away.
+// Channels that the payload lacks were deleted while the client was away.
 void drop_missing_channels(const Writer& writer, Snowflake guild, const std::vector<Snowflake>& before) {
   if (before.empty()) return;
   const auto& now = writer->guild_channels[guild];
@@ -169,7 +170,7 @@ void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);
-  // After an outage, nobody tells what was written during it.
+  // After an outage, the gateway doesn't report what was written during it.
   for (auto& [channel, history] : writer.index.histories)
     if (guild_of(store, channel) == id) freeze(history);
   writer.guild_changed(id);

@@ -22,7 +22,7 @@ void put_back_posts(Store& store, std::vector<KeptPost> posts) {
   for (auto& [thread, first_message] : posts) {
     const Snowflake id = thread.id;
     if (is_archived(thread))
-      put_back_channel(store, std::move(thread), kept);  // an active one has gone, or is archived
+      put_back_channel(store, std::move(thread), kept);  // an active one that READY lacks has gone or is archived
     if (!first_message || !writer->channels.contains(id)) continue;
     writer.index.first_messages.try_emplace(id, std::move(first_message));
     writer.index.doubtful_posts.insert(id);

@@ -5,16 +5,16 @@
 
 #include "store/store.h"
 
-// READY names neither archived threads nor first messages. Those of a forum that is being read stay until the service
-// has told of them anew.
+// READY contains neither archived threads nor the first messages of posts. Those of the open forum are kept until the
+// service has sent them again.
 namespace store {
 
 struct KeptPost {
   Channel thread;
-  std::optional<Message> first_message;  // none: it isn't known, or lies in a list, which stays by itself
+  std::optional<Message> first_message;  // none: unknown, or in the post's message list, which stays anyway
 };
 std::vector<KeptPost> posts_of(const Store&, Snowflake forum);  // none if it is another channel
 void put_back_posts(Store&, std::vector<KeptPost>);
-bool is_told_of(const Store&, Snowflake post);  // in this session; one that was only put back may have gone
+bool is_told_of(const Store&, Snowflake post);  // reported in this session; one that was only put back may have gone
 
 }

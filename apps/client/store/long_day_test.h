@@ -28,8 +28,8 @@
 
 namespace store {
 
-// A long day of dispatches in no order at all, about a small world so that they meet each other. One in a few names
-// something that lies elsewhere: another server's channel, a thread inside itself. Whatever is broken is thrown.
+// A long day of random dispatches about only a few things, so that they often concern the same ones. Some of them name
+// something in the wrong place: another server's channel, or a thread inside itself. check() throws what is wrong.
 class Day {
  public:
   using Lot = std::function<uint32_t()>;  // decides what comes: a seeded engine, or a fuzzer's bytes
@@ -127,7 +127,7 @@ class Day {
     }
   }
 
-  // Everything that a frame may ask, in one text.
+  // Everything that a frame may ask the store, in one text.
   std::string answers() const {
     std::string text;
     const auto say = [&](auto... parts) { ((text += fmt::format("{} ", parts)), ...); };
@@ -171,7 +171,7 @@ class Day {
     index.relationships.reset();
   }
 
-  // Every kept answer is the one made anew, and the lists hold what the tables do.
+  // Checks that every kept answer equals a new one, and that the lists agree with the tables.
   void check() {
     const std::string kept = answers();
     forget_answers();

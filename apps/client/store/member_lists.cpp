@@ -109,7 +109,7 @@ void apply_member_list_update(Store& store, json::Reader& reader, AsOf as_of) {
     });
   }
   ListChange change(writer, guild, list);
-  constexpr size_t MOST_CHANGES = 500;  // the service tells some dozens at once, and each may move the whole list
+  constexpr size_t MOST_CHANGES = 500;  // the service sends some dozens at once, and each may move the whole list
   size_t changes = 0;
   for_each(part(reader, "ops"), [&](json::Reader& operation) {
     if (++changes <= MOST_CHANGES) change.apply(operation);

@@ -149,7 +149,7 @@ void apply_member_update(Store& store, Snowflake guild, json::Reader& reader, As
   MemberDates& dates = writer.index.dates.members[guild][id];
   if (!member(store, guild, id)) {
     if (!writer.index.dates.is_older(dates.joined, as_of)) return;  // has left since
-    // The service finds whoever has left for a while.
+    // For a while the service still finds members who have left.
     if (!as_of.is_now() && format::unix_ms_of(reader.get<std::string>("joined_at")).value_or(0) < dates.left_ms) return;
   }
   auto about = part(reader, "user");
@@ -195,7 +195,7 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
 
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!as_of.is_now() && !member(store, guild, user)) return;  // nobody knows the other roles
+  if (!as_of.is_now() && !member(store, guild, user)) return;  // their other roles are unknown
   if (!writer.is_news(writer.index.dates.members[guild][user].roles)) return;
   Member& known = writer->members[guild][user];
   std::erase(known.roles, role);

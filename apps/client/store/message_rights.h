@@ -3,7 +3,7 @@
 #include "discord/model/message.h"
 #include "store/store.h"
 
-// What one may do with a message: the hover toolbar and the message menu ask the same questions.
+// What I may do with a message: the hover toolbar and the message menu ask the same questions.
 namespace store {
 
 using discord::model::Message;

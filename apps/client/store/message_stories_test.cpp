@@ -94,7 +94,7 @@ class Story {
 
   struct Asked {
     PageQuestion question;
-    std::vector<Message> page;  // as it was at that moment
+    std::vector<Message> page;  // as the server had it when asked
   };
 
   void ask(const PageQuestion& question, std::string_view what) {
@@ -102,7 +102,7 @@ class Story {
     asked_ = Asked{question, page(question)};
   }
 
-  // Worked out anywhere between question and answer.
+  // The server may have made the page at any time between question and answer.
   void answer() {
     tell("answer");
     const Asked asked = *std::exchange(asked_, {});

@@ -7,11 +7,13 @@
 
 namespace store {
 
-// What stands for a message where only its words show: its text, the question of its poll, the first text
-// that an application built into it, or what it forwards. Empty: it has files or stickers alone.
+// The words to show for a message where nothing else of it shows: its text, the question of its poll, the first text
+// that an application built into it, or the words of the message that it forwards. Empty: it has only files or
+// stickers.
 std::string_view words_of(const discord::model::Message&);
 
-// The same where embeds don't show. Applications often write nothing else: then the first one's words.
+// words_of, or else the first words of an embed: applications often write nothing but embeds. For places where those
+// don't show.
 std::string_view words_or_card(const discord::model::Message&);
 
 // All texts in the cards that an application has built into its message, also those in spoilers.

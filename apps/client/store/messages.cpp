@@ -20,7 +20,7 @@ namespace {
 // A list is complete while its run is Live: it was read up to the newest message, and every change since then arrives
 // by the gateway. freeze() ends that, and the pages that ask_for_missing() names bring it back.
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
-constexpr int MOST_OUTDATED = 3;  // where something changes all the time, one has to take what there is
+constexpr int MOST_OUTDATED = 3;  // the last of so many outdated pages in a row is taken as it is
 
 constexpr uint64_t MARKS_COPY = uint64_t{1} << 63;
 
@@ -30,7 +30,7 @@ bool is_mine_alone(const Message& message) {
   return message.pending || message.failed;
 }
 
-// A thread begins with a message that everybody was told of already.
+// A thread begins with a message that was already reported in its channel.
 bool is_repeated(const Message& message) {
   return message.type == discord::model::message_type::THREAD_STARTER;
 }
@@ -62,7 +62,7 @@ bool is_whole(const HistoryState& history) {
   return history.loaded() && history.begins_here();
 }
 
-// A forum's card shows the post's first message, so it is kept before the list lets its oldest messages go.
+// A forum's card shows the post's first message, so it is kept before the list drops its oldest messages.
 void keep_first_message(const Writer& writer, Snowflake channel, const HistoryState& history) {
   if (const Message* first = find_message(&history, channel))
     writer.index.first_messages[channel] = *first;
@@ -70,8 +70,8 @@ void keep_first_message(const Writer& writer, Snowflake channel, const HistorySt
     writer.index.first_messages[channel].reset();
 }
 
-// What the client alone knows of a message outlives its new text. So does an edit that is newer than the message: on a
-// slow gateway a message arrives after the answer to its edit.
+// Keeps what only the client knows about a message when the message is replaced. Also keeps an edit that is newer than
+// the replacement: on a slow gateway a message may arrive after the answer to its edit.
 void keep_marks(Message& fresh, Message& known) {
   if (fresh.edited_timestamp < known.edited_timestamp) {
     fresh.content = std::move(known.content);
@@ -89,11 +89,11 @@ bool is_logged(const Message& message) {
 }
 
 void trim(const Writer& writer, Snowflake channel, HistoryState& history) {
-  constexpr std::chrono::minutes LEFT{1};  // a list that shows is used in every frame
+  constexpr std::chrono::minutes LEFT{1};  // a list that shows is marked as used in every frame
   auto& messages = history.messages;
   const bool is_being_read = history.is_scrolled_up() && Clock::now() - history.last_used < LEFT;
   if (is_being_read || history.asked || messages.size() < KEPT_MESSAGES + TRIMMED_AT_ONCE) return;
-  // A busy day is kept whole, so it is looked at only now and then.
+  // All messages of today are kept, so on a busy day there is often nothing to drop: this looks only now and then.
   if ((messages.size() - KEPT_MESSAGES) % TRIMMED_AT_ONCE != 0) return;
   const auto most = messages.end() - ptrdiff_t(KEPT_MESSAGES);
   const auto first_kept =
@@ -109,7 +109,7 @@ void meet_author_and_thread(const Writer& writer, const Message& message) {
   meet_thread(writer, message);
 }
 
-// The service leaves the guild out of what it answers to requests.
+// The service's answers to requests don't name the guild.
 void complete(const Store& store, Snowflake channel, std::vector<Message>& page) {
   const auto guild = guild_of(store, channel);
   for (Message& message : page)
@@ -118,7 +118,7 @@ void complete(const Store& store, Snowflake channel, std::vector<Message>& page)
   page.erase(std::ranges::unique(page, {}, &Message::id).begin(), page.end());
 }
 
-// What a page tells of, both ends included.
+// The ids that a page covers, both ends included.
 struct Range {
   Snowflake from, to;
   bool has(Snowflake id) const { return from <= id && id <= to; }
@@ -133,7 +133,8 @@ Range range_of(const PageQuestion& question, const std::vector<Message>& page, b
   return {is_full ? first : Snowflake{}, std::max(newest, last)};
 }
 
-// Takes out what the condition names, but for my own copies. What the message logger has marked is kept aside.
+// Removes the messages that meet the condition, but not my own copies. Those that the message logger has marked are
+// kept aside.
 template <class Condition> void let_go(HistoryState& history, Condition goes) {
   std::erase_if(history.messages, [&](Message& message) {
     if (is_mine_alone(message) || !goes(message)) return false;
@@ -142,14 +143,15 @@ template <class Condition> void let_go(HistoryState& history, Condition goes) {
   });
 }
 
-// At its place, since sorting would move every message of a long history. Nothing known lies within the page any more.
+// Inserts the page in one piece, since sorting would move every message of a long history. No known message is left
+// within the page's range.
 void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   if (page.empty()) return;
   const auto place = std::ranges::lower_bound(messages, page.front().id, {}, &Message::id);
   messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
 }
 
-// What the logger marked shows again as soon as the list reaches back to it.
+// Messages that the logger has marked show again as soon as the list reaches back to them.
 void bring_back_logged(HistoryState& history) {
   const Snowflake start = history.has_more ? oldest_confirmed(history.messages) : Snowflake{};
   std::erase_if(history.logged, [&](Message& marked) {
@@ -190,7 +192,7 @@ void put_message(const Writer& writer, Message message) {
     std::erase_if(messages, [&](const Message& copy) {
       return is_mine_alone(copy) && copy.nonce == message.nonce && copy.id != message.id;
     });
-  // One that comes late belongs to an older page.
+  // A message older than the list belongs to a page that isn't loaded.
   if (!is_copy && history->has_more && message.id < oldest_confirmed(messages)) return;
 
   if (messages.empty() || messages.back().id < message.id) {
@@ -207,7 +209,7 @@ void put_message(const Writer& writer, Message message) {
   trim(writer, channel, *history);
 }
 
-// Whoever never joined a thread, or picked a channel, hears there of mentions alone.
+// In threads that I haven't joined and channels that I haven't picked, only mentions notify me.
 bool is_in(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   return known && (!is_thread(known->type) || store->joined_threads.contains(id)) && is_chosen(store, id);
@@ -313,8 +315,8 @@ PageQuestion ask_for_missing(Store& store, Snowflake channel) {
   const Snowflake newest = newest_confirmed(messages);
   if (history.run != Run::Frozen || !history.is_scrolled_up() || !history.unbroken_to.value || !newest.value)
     return ask(writer, history, {});
-  // A reader further up keeps their place: the run begins anew a little above it, and goes on from there. It doesn't
-  // begin before a gap above that place, where thousands of messages may be missing.
+  // A user who has scrolled up keeps their place: the run begins again a little above it, and goes on from there. It
+  // doesn't begin before a gap above that place, where thousands of messages may be missing.
   const Snowflake read = std::min(history.reads_at, newest);
   const bool is_behind_gap = read > history.unbroken_to;
   if (history.read_anew_to.value && !is_behind_gap) return ask(writer, history, {.after = history.read_anew_to});
@@ -353,13 +355,13 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
 
   auto& messages = history.messages;
-  // Sent after all, though nobody said so.
+  // These copies were sent after all, although no answer said so.
   std::erase_if(messages, [&](const Message& copy) {
     return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
   const bool is_newest = !question.before && !question.after && !question.around;
   const bool begins_anew = is_newest || question.around || (question.after && !history.read_anew_to.value);
-  // Without that right the service answers with nothing, whatever there is.
+  // Without the right to read the history, I get an empty page, whatever there is.
   const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
   const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
   const Snowflake last = page.empty() ? Snowflake{} : page.back().id;
@@ -433,7 +435,7 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   for (const Message& message : messages) meet_author_and_thread(writer, message);
   HistoryState& history = writer.index.histories[channel];
   if (history.loaded()) return;  // the service was faster than the disk
-  // What came since, or is to be sent, stands behind them.
+  // Messages that came since or are to be sent follow them.
   if (const auto& newer = history.messages; !newer.empty())
     std::erase_if(messages, [&](const Message& kept) { return kept.id >= newer.front().id; });
   insert_page(history.messages, std::move(messages));
@@ -529,7 +531,7 @@ void replace_message(Store& store, Message message, AsOf as_of) {
   const Writer writer(store, as_of);
   Message* known = find_message(writer.index, message.channel_id, message.id);
   if (!known) return;
-  if (message.pinned != known->pinned || message.embeds.size() != known->embeds.size())  // an update needn't tell them
+  if (message.pinned != known->pinned || message.embeds.size() != known->embeds.size())  // an update may leave them out
     writer.is_last_word(writer.index.dates.messages[message.id]);
   message.revision = known->revision + 1;
   *known = std::move(message);

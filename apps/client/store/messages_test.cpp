@@ -119,7 +119,7 @@ TEST_CASE("a list is read anew when nobody can tell whether it is right") {
   sent.nonce = "77";
   apply_message_sent(store, DM, "77", sent);
   CHECK(ids(store) == "99 100 104");
-  CHECK(message(store, DM, copy_id("77"))->id.value == 104);  // whoever holds on to the copy has the message now
+  CHECK(message(store, DM, copy_id("77"))->id.value == 104);  // the copy's id now finds the message
   CHECK(history(store, DM)->needs_refresh());
 
   const auto react = [&](const char* who) {
@@ -160,7 +160,7 @@ TEST_CASE("older pages join the list, and the newest one begins it anew") {
   CHECK(history(store, DM)->has_more);
   CHECK_FALSE(history(store, DM)->loading());
 
-  Message copy = from(1, 120);  // by a clock that is slow
+  Message copy = from(1, 120);  // its id is from a slow clock
   copy.pending = true;
   copy.nonce = "5";
   apply_message_create(store, copy);
@@ -451,7 +451,7 @@ TEST_CASE("the number of mentions that the service tells stands until all of the
   CHECK(told(R"({"channel_id": "20", "message_id": "3", "mention_count": 2, "manual": true})") == 2);
   for (const uint64_t id : {7, 8}) add_mention(store, TALK, {id}, AsOf::now());
   CHECK(told(R"({"channel_id": "20", "message_id": "5"})") == 4);
-  mark_read_to(store, TALK, {6}, AsOf::now());  // by writing there
+  mark_read_to(store, TALK, {6}, AsOf::now());  // by writing a message there
   CHECK(mention_count(store, TALK) == 2);
   CHECK(told(R"({"channel_id": "20", "message_id": "7"})") == 1);
   CHECK(told(R"({"channel_id": "20", "message_id": "7", "mention_count": 0})") == 0);

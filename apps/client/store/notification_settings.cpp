@@ -92,7 +92,7 @@ template <class Settings> bool lasts(const Settings& settings, Clock::time_point
   return !end || now < Clock::time_point(std::chrono::milliseconds(*end));
 }
 
-// Asks the channel, then what it lies in: a thread's channel, the category.
+// Asks about the channel, then about what contains it: a thread's channel, the category.
 template <class Answer> bool first_upwards(const Store& store, Snowflake id, Answer answer) {
   constexpr int MOST_LEVELS = 3;
   for (int level = 0; level < MOST_LEVELS; ++level) {
@@ -105,7 +105,7 @@ template <class Answer> bool first_upwards(const Store& store, Snowflake id, Ans
   return false;
 }
 
-// Nothing keeps a dispatch from naming another guild's channel.
+// A dispatch may name another guild's channel.
 void mark_if_elsewhere(const Writer& writer, Snowflake guild, Snowflake channel) {
   const Channel* known = look_up(writer->channels, channel);
   if (known && known->guild_id.value_or(PRIVATE) != guild) channel_changed(writer, *known);

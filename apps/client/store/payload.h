@@ -17,7 +17,7 @@ inline std::optional<json::Reader> part(const json::Reader& payload, std::string
 // One line in the log for what was left out, with the reason that the reader holds.
 void skipped(std::string_view what, const json::Reader&);
 
-// Reads what comes now, or says in the log that it was left out.
+// Reads the next value, or says in the log that it was left out.
 template <class T> bool take_or_skip(json::Reader& reader, T& value, std::string_view what) {
   json::Reader ahead = reader;
   if (!read(ahead, value)) {
@@ -28,7 +28,8 @@ template <class T> bool take_or_skip(json::Reader& reader, T& value, std::string
   return true;
 }
 
-// Each object in a list; what isn't one is passed over. The step takes its object whole or not at all.
+// Calls the step for each object in a list, and skips everything else. The step must read its object whole or not at
+// all.
 template <class Step> void for_each(json::Reader& list, Step step) {
   if (list.next() != json::Kind::List) return;
   for (json::Items item(list); item.next();)

@@ -16,7 +16,7 @@
 #include "store/typing.h"
 #include "store/voice_states.h"
 
-// Lines of dispatches: a letter for its kind, then its payload. Whatever the service sends, the store stands.
+// Lines of dispatches: a letter for its kind, then its payload. Whatever the service sends, the store must not crash.
 namespace {
 
 using store::AsOf, store::Snowflake, store::Store;

@@ -97,7 +97,7 @@ TEST_CASE("messages show their authors' newest names, whoever tells of them last
   CHECK(shown(902) == "Big Ben");
   CHECK(shown(900) == "Hook");  // a webhook's name is the message's own
 
-  apply_message_create(store, by_ben(903, "Bakery Ben"));  // in a large server nobody else tells
+  apply_message_create(store, by_ben(903, "Bakery Ben"));  // in a large server only messages report a new name
   CHECK(shown(901) == "Bakery Ben");
   CHECK(user(store, BEN)->avatar == "Bakery Ben");
   const PageQuestion later = ask_for_older(store, TALK);
@@ -108,7 +108,7 @@ TEST_CASE("messages show their authors' newest names, whoever tells of them last
 TEST_CASE("a member's colour and icon are those of the highest role that has one") {
   Store store = signed_in();
   const Snowflake all[] = {{13}, {12}, {11}}, plain[] = {{13}, {404}};
-  CHECK(coloured_role(store, GUILD, all)->name == "Crew");  // of two equal ones the later
+  CHECK(coloured_role(store, GUILD, all)->name == "Crew");  // the later of two at the same position
   CHECK(member_color(store, GUILD, all) == 0x00FF00);
   CHECK_FALSE(member_color(store, GUILD, plain));
   CHECK(icon_role(store, GUILD, all)->name == "Plain");
@@ -154,7 +154,7 @@ TEST_CASE("a member list is filled range by range, and channels that the same pe
   keep_member_lists(store, {});
   apply(store, apply_member_list_update, R"({"guild_id": "10", "id": "everyone", "member_count": 511, "ops": [
     {"op": "INSERT", "index": 3, "item": {"member": {"user": {"id": "5", "username": "dan"}}}}]})");
-  CHECK_FALSE(member_list(store, TALK));  // rather than a part of it
+  CHECK_FALSE(member_list(store, TALK));  // a part of a list isn't kept
   CHECK(member_counts(store, GUILD).members == 511);
   CHECK(member_counts(store, GUILD).online == 0);
 }
@@ -249,7 +249,7 @@ TEST_CASE("presences: one activity that can't be read costs only itself") {
   CHECK(user(store, ANA)->username == "ana");
   apply(store, apply_presence, R"({"user": {"id": "2"}, "activities": []})");
   CHECK(activities(store, ANA).empty());
-  CHECK(status_with_mobile(store, ANA) == "mobile");  // nothing was said of it
+  CHECK(status_with_mobile(store, ANA) == "mobile");  // the presence didn't mention it
 
   CHECK(user_status(store, {1}) == "online");
   set_own_status(store, "invisible", CustomStatus{.text = "away", .emoji_id = Snowflake{500}, .emoji_name = "wave"},

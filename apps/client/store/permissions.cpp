@@ -31,7 +31,7 @@ const Member* my_member(const Store& store, Snowflake guild) {
   return store->me ? member(store, guild, store->me->id) : nullptr;
 }
 
-// Kept until something changes, while a timeout ends by the clock alone.
+// Kept until something changes. Timeouts are applied later, since they end without any change.
 Permissions without_timeout(const Store& store, const Guild& guild) {
   auto& kept = guild_index(store, guild).permissions;
   if (!kept) kept = permissions_of(guild, myself(store, guild.id));
@@ -157,7 +157,7 @@ bool must_accept_rules(const Store& store, Snowflake id) {
   return guild && mine && is_pending(store, *guild, *mine);
 }
 
-// Asked for each row of each frame, and no timeout hides a channel.
+// Called for each row in each frame. Timeouts are left out, since they hide no channel.
 bool can_view_channel(const Store& store, Snowflake id) {
   const Channel* place = channel(store, id);
   if (!place || !overwritten(store, *place)) return false;

@@ -16,7 +16,7 @@ Permissions lost_between(Permissions before, Permissions after, uint64_t of = Pe
   return {before.bits & ~after.bits & of};
 }
 
-// Who gains or loses the sight of a channel. Whoever does so with everyone isn't named beside them.
+// Who gains or loses sight of a channel. If everyone does, roles and members aren't listed as well.
 class Audience {
  public:
   Audience(const Guild& guild, const Channel& channel, Overwrites now, RightsChange& change)
@@ -48,7 +48,7 @@ RightsChange change_of_overwrites(const Store& store, const Channel& channel, Ov
   if (!known) return {};
   RightsChange change{.channel = channel.id};
 
-  // While I see a channel and manage its permissions, I can take all others back.
+  // While I see a channel and manage its permissions, I can take back all others.
   constexpr uint64_t KEYS = 1ull << VIEW_CHANNEL | 1ull << MANAGE_ROLES;
   const Person me = myself(store, known->id);
   const auto mine = [&](Overwrites overwrites) {
@@ -74,7 +74,7 @@ RightsChange change_of_overwrites(const Store& store, const Channel& channel, Ov
   return change;
 }
 
-// Nobody gives a permission that they don't have, so what I take from myself is gone.
+// Nobody can give a permission that they don't have, so I can't take back what I remove from myself.
 RightsChange change_of_role(const Store& store, Snowflake id, Snowflake changed, Permissions now) {
   const Guild* known = guild(store, id);
   if (!known) return {};
@@ -85,7 +85,7 @@ RightsChange change_of_role(const Store& store, Snowflake id, Snowflake changed,
   return {.lost = lost_between(permissions_of(*known, me), permissions_of(after, me))};
 }
 
-// Who still manages roles gives it back to themselves.
+// If I can still manage roles without it, I can give the role back to myself.
 RightsChange change_of_member_role(const Store& store, Snowflake id, Snowflake user, Snowflake role, bool has) {
   if (has || !is_me(store, user)) return {};
   RightsChange change = change_of_role(store, id, role, {});

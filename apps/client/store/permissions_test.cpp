@@ -37,7 +37,7 @@ std::string overwrite(int id, int type, Permission allow, Permission deny) {
   return fmt::format(R"({{"id": "{}", "type": {}, "allow": "{}", "deny": "{}"}})", id, type, 1ull << allow,
                      1ull << deny);
 }
-// Bits nobody asks about stand for "nothing".
+// A permission that no case checks stands for "none".
 constexpr Permission NONE = CREATE_EVENTS;
 
 }

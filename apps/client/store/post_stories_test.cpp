@@ -111,7 +111,7 @@ class PostStory : public Story {
     ask(false);
   }
 
-  // Active or archived posts. Worked out anywhere between question and answer.
+  // Asks for the active or the archived posts. The server may have made the answer at any time between the two.
   void ask(bool archived) {
     tell(archived ? "ask for the archived" : "ask for the active");
     const auto page = [this, archived] {

@@ -18,7 +18,7 @@ Message* named_message(Store& store, const json::Reader& payload, AsOf as_of) {
   return edit_message(store, channel, payload.get<Snowflake>("message_id"), as_of);
 }
 
-// Others are counted once. What the gateway tells of my own marks waits while I am changing them.
+// Reactions and votes by others are counted once. What the gateway reports about my own waits while I am changing them.
 bool counts(const Writer& writer, Snowflake message, const std::string& mark, bool mine) {
   if (!mine) return !writer.as_of().is_heard_again();
   return writer.is_news(writer.index.dates.marks[message][mark]);
@@ -33,7 +33,7 @@ auto find_reaction(Message& message, const ReactionEmoji& emoji) {
                               [&](const Reaction& reaction) { return same_emoji(reaction.emoji, emoji); });
 }
 
-// Mine counts once: the page that brought the message may have known of it.
+// Mine counts only once: the page that brought the message may have included it.
 void add_reaction(Message& message, const ReactionEmoji& emoji, bool mine) {
   auto reaction = find_reaction(message, emoji);
   if (reaction == message.reactions.end()) reaction = message.reactions.insert(reaction, {.emoji = emoji});
@@ -80,7 +80,7 @@ void react(const Writer& writer, Message& message, const ReactionEmoji& emoji, b
     remove_reaction(message, emoji, mine);
 }
 
-// Takes away reactions, also those whose dispatches wait to be heard again.
+// Removes reactions, also those whose dispatches wait to be heard again.
 void clear_reactions(const Writer& writer, Message& message, const std::optional<ReactionEmoji>& emoji) {
   std::erase_if(message.reactions,
                 [&](const Reaction& reaction) { return !emoji || same_emoji(reaction.emoji, *emoji); });

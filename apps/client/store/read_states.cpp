@@ -42,7 +42,7 @@ void read_state_changed(const Writer& writer, const Store& store, Snowflake id) 
   }
 }
 
-// Nobody tells which messages the service has counted, so its number stands until the last of them is read.
+// The service doesn't say which messages it has counted, so its number stays until the last of them is read.
 void read_mentions(const Writer& writer, Snowflake channel, Snowflake read_to) {
   Mentions& mentions = writer.index.counted_mentions[channel];
   uint32_t& count = read_mark(writer, channel).mention_count;
@@ -68,7 +68,7 @@ void tell_mentions(const Writer& writer, Snowflake id, uint32_t count) {
   writer.index.counted_mentions[id] = {known ? known->last_message_id.value_or(Snowflake{}) : Snowflake{}, {}};
 }
 
-// Of an archived thread nobody tells whose it is, so its mark is still there when I come back.
+// Nothing says which server an archived thread belongs to, so its mark is still there when I join that server again.
 void drop_mark_of_earlier_stay(const Writer& writer, const Channel& channel) {
   const Dates& dates = writer.index.dates;
   const uint32_t* left = channel.guild_id ? look_up(dates.left_guilds, *channel.guild_id) : nullptr;
@@ -185,14 +185,15 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
   freeze_without(writer, id, message);
   if (is_thread(known->type)) {
     writer.is_news(writer.index.dates.channels[id]);
-    // The service sends no THREAD_UPDATE for it. The message that a thread began with has its id, and doesn't count.
+    // The service sends no THREAD_UPDATE for a new message. The message that the thread began with has the thread's id,
+    // and doesn't count.
     if (message != id) ++known->message_count;
   }
   writer.reads_changed(*known);
   if (!known->guild_id)
     writer.private_channels_changed();
   else if (GuildIndex* guild = is_thread(known->type) ? look_up(writer.index.guilds, *known->guild_id) : nullptr)
-    guild->tree.reset();  // its threads stand in the order of their last messages
+    guild->tree.reset();  // its threads are sorted by their last messages
 }
 
 void add_mention(Store& store, Snowflake channel, Snowflake message, AsOf as_of) {
@@ -208,7 +209,7 @@ bool drop_mention(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   if (!state || state->mention_count == 0 || id <= state->last_message_id) return true;
   auto& heard = writer.index.counted_mentions[channel].heard;
   if (!std::erase(heard, id)) {
-    if (heard.size() >= state->mention_count) return true;  // it is none of those that count
+    if (heard.size() >= state->mention_count) return true;  // `heard` has all that count, and lacks this one
     const Message* known = message(store, channel, id);
     if (!known || known->deleted || !names_me(store, *known)) return known;
   }
@@ -227,7 +228,7 @@ void recount_mentions(Store& store, Snowflake channel) {
   std::vector<Snowflake> left;
   for (const Message& message : list.messages)
     if (message.id > read_to && !message.deleted && names_me(store, message)) left.push_back(message.id);
-  if (left.size() > state->mention_count) return;  // it needn't name all of them
+  if (left.size() > state->mention_count) return;  // the service may not count all of them
   state->mention_count = uint32_t(left.size());
   writer.index.counted_mentions[channel].heard = std::move(left);
   read_state_changed(writer, store, channel);

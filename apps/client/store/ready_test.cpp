@@ -20,7 +20,7 @@
 namespace store {
 namespace {
 
-// As the service sends it to user accounts: people once in "users", everything else points at them.
+// As the service sends it to user accounts: each person once in "users", and only their ids elsewhere.
 constexpr std::string_view READY = R"({
   "v": 9, "session_id": "5f0c", "session_type": "normal", "auth": {"authenticator_types": [2]},
   "merged_members": [
@@ -140,7 +140,7 @@ TEST_CASE("READY and its supplement fill every table") {
   CHECK(store->guilds.size() == 2);
   const Guild& lounge = *guild(store, {100});
   CHECK(lounge.name == "Lounge");
-  CHECK(lounge.roles.size() == 2);  // the broken one costs only itself
+  CHECK(lounge.roles.size() == 2);  // only the broken one is left out
   CHECK(lounge.channels.empty());
   CHECK(lounge.profile->tag == "LNG");
   CHECK(guild(store, {200})->unavailable);
@@ -203,7 +203,7 @@ TEST_CASE("READY as other servers send it: in any order, and with the user among
   CHECK(store->guild_order == std::vector<Snowflake>{{11}, {10}, {12}});
   CHECK(channel_name(store, {300}) == "ana");
   CHECK(direct_message_with(store, {2})->id == Snowflake{300});
-  CHECK(channel_name(store, {301}) == "me");  // notes to oneself
+  CHECK(channel_name(store, {301}) == "me");  // a conversation with myself
 }
 
 TEST_CASE("a second READY forgets the first but for settings and open messages") {

@@ -52,7 +52,7 @@ uint32_t count_relationships(const Store& store, RelationshipType type) {
 void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const auto type = reader.get<std::optional<uint8_t>>("type");
   const Relationship* before = relationship(store, reader.get<Snowflake>("id"));
-  Relationship fresh = before ? *before : Relationship{};  // what isn't named stays
+  Relationship fresh = before ? *before : Relationship{};  // missing fields stay as they are
   if (!take_or_skip(reader, fresh, "relationship") || !fresh.id.value) return;
   if (fresh.user) meet_user(store, *fresh.user, as_of);
   const Writer writer(store, as_of);

@@ -10,8 +10,8 @@ namespace json {
 class Reader;
 }
 
-// The store only knows which events a guild has, by name. Who lists them asks the service, whose answer also counts the
-// interested.
+// The store only knows the names of a guild's events. The list of events asks the service, which also says how many
+// people are interested.
 namespace store {
 
 struct UpcomingEvent {

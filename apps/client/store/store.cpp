@@ -52,11 +52,11 @@ bool Dates::is_older(const Date& date, AsOf news) const {
   case AsOf::Kind::Now:
     return true;
   case AsOf::Kind::Mine:
-    return !shown_again || date.anew <= shown_again;  // what has gone since isn't changed any more
+    return !shown_again || date.anew <= shown_again;  // what was removed since isn't changed any more
   case AsOf::Kind::Taken: {
     const auto change = changes.find(news.moment_);
     if (change == changes.end() || std::max(all, date.anew) > news.moment_) return false;
-    return date.mine <= news.moment_ || date.mine == change->second;  // changed since, but by this very answer
+    return date.mine <= news.moment_ || date.mine == change->second;  // the later change was this very answer
   }
   case AsOf::Kind::Asked:
     return std::max(told, date.mine) <= news.moment_ && !(is_changing(date) && was_asked_before_change(news));
@@ -78,12 +78,12 @@ bool Writer::is_news(Date& date) const {
       dates.has_held_back = true;
       return false;
     }
-    // A change of mine that began before may be shown once more, over what is told now.
+    // An earlier change of mine may be shown once more, on top of this.
     dates.has_held_back |= !dates.changes.empty() && date.anew >= dates.changes.begin()->first;
     date.told = as_of_.is_now() ? ++dates.now : as_of_.moment_;
     return true;
   case AsOf::Kind::Taken:
-    // What was told since the question may be older than the change, or newer.
+    // What was reported since the request may be older or newer than the change, so it is heard again.
     if (date.told > as_of_.moment_)
       for (Dates::Dispatch& dispatch : dates.dispatches) dispatch.is_unheard |= dispatch.as_of.moment_ > as_of_.moment_;
     date.told = std::min(date.told, as_of_.moment_);
@@ -152,7 +152,7 @@ void hear(Store& store, std::function<void(AsOf)> dispatch) {
   Dates& dates = Writer(store, AsOf::now()).index.dates;
   dates.has_held_back = false;
   dispatch(AsOf::now());
-  const AsOf again(AsOf::Kind::Again, ++dates.now);  // so that it is no older than what it has told already
+  const AsOf again(AsOf::Kind::Again, ++dates.now);  // later than all that it has just written
   if (!dates.changes.empty()) dates.dispatches.push_back({again, std::move(dispatch), dates.has_held_back});
 }
 

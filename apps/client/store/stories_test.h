@@ -16,8 +16,9 @@
 
 namespace store {
 
-// A server that changes, and a client whose gateway and whose answers are late, each by itself. Each kind of story says
-// in go_on() what may happen next, and in fault() what is wrong once everything has been told and answered.
+// A server that changes, and a client that hears of it late: dispatches and answers are delayed independently of each
+// other. Each kind of story says in go_on() what may happen next, and in fault() what is wrong in the client after
+// everything has arrived.
 class Story {
  public:
   explicit Story(unsigned seed) : numbers_(seed) {}
@@ -31,7 +32,7 @@ class Story {
     json::Reader reader = json::lenient(text);
     function(store_, reader, as_of);
   }
-  // Has the gateway tell it, after all that it has still to tell.
+  // Sends this through the gateway, after the dispatches that are still on their way.
   void dispatch(auto function, std::string text) {
     late_dispatches_.push_back([this, function, text = std::move(text)] {
       store::hear(store_, [=, this](AsOf as_of) { apply(function, text, as_of); });
@@ -57,7 +58,7 @@ class Story {
   }
 
   Store store_;
-  std::deque<std::function<void()>> late_dispatches_;  // which keep their order
+  std::deque<std::function<void()>> late_dispatches_;  // these keep their order
   std::vector<std::function<void()>> late_answers_;
 
  private:

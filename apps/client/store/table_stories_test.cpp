@@ -32,7 +32,7 @@ enum Fact : uint8_t {
   Flags,
   FACTS
 };
-using Facts = std::array<int, FACTS>;  // each is told as a number; 0: the role doesn't exist
+using Facts = std::array<int, FACTS>;  // each has a number as its value; 0: the role doesn't exist
 
 using Apply = void (*)(Store&, json::Reader&, AsOf);
 
@@ -47,7 +47,7 @@ std::string role_record(Snowflake id, int name) {
   return fmt::format(R"({{"id": "{}", "name": "{}"}})", id.value, name);
 }
 
-// What the gateway tells when a fact has changed.
+// What the gateway sends when a fact has changed.
 std::pair<Apply, std::string> dispatch_of(Fact fact, int value) {
   const auto text = [&](const char* form) { return fmt::format(fmt::runtime(form), value); };
   const auto of_role = [&](Snowflake role) -> std::pair<Apply, std::string> {
@@ -93,7 +93,7 @@ std::optional<Record> record_with(Fact fact) {
                             : OfUser;
 }
 
-// What a request is answered with: whole records.
+// Answers to requests contain whole records.
 std::pair<Apply, std::string> answer_with(const Facts& facts, Record record) {
   std::string roles;
   for (const auto& [id, fact] : {std::pair(COOKS, CooksName), std::pair(BAKERS, BakersName)})
@@ -195,7 +195,7 @@ class TableStory : public Story {
     become(fact, value);
   }
 
-  // Worked out anywhere between question and answer.
+  // The server may have made the answer at any time between question and answer.
   void ask(Record record) {
     tell(fmt::format("ask for {}", int(record)));
     const bool knows_mine = mine_ && mine_->is_answered;
@@ -206,8 +206,8 @@ class TableStory : public Story {
     });
   }
 
-  // I change something, shown at once or only with its answer. The server takes it some time before that arrives, or
-  // refuses.
+  // I change something, which shows at once or only with the answer. The server refuses it, or accepts it some time
+  // before the answer arrives.
   void change(Fact fact, bool shows) {
     const int before = known_to(store_)[fact], value = last_ + 1;
     if (has_open_changes(store_) || !before) return;

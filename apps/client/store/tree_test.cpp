@@ -72,7 +72,7 @@ TEST_CASE("the channel list stands in the order of the sidebar and follows every
                         "parent_id": "33"}], "members": [{"id": "51", "user_id": "1"}]})");
   apply_thread_list_sync(store, gone, AsOf::now());
   CHECK(tree(store) == "forum |kept late news voice #Second chat stage");
-  CHECK(channel(store, {52}));  // archived, so that the list says nothing of it
+  CHECK(channel(store, {52}));  // archived threads aren't in the list
 }
 
 TEST_CASE("a thread that its user has left stays so, though what was told before is heard again") {
@@ -174,7 +174,7 @@ TEST_CASE("a guild that comes back has what the service says, and keeps what I r
   CHECK(store->guild_order == std::vector<Snowflake>{{11}});
 }
 
-// An archived thread isn't told of, so nobody knows whose it is when its server goes.
+// READY leaves out archived threads, so the store can't know that this one goes with its server.
 TEST_CASE("who comes back to a server has read what was written in its threads meanwhile") {
   Store store;
   json::Reader ready(R"({"user": {"id": "1", "username": "me"}, "guilds": [{"id": "10"}],

@@ -10,7 +10,7 @@ bool same_name(const User& a, const User& b) {
   return a.global_name == b.global_name && a.username == b.username;
 }
 
-// What even the shortest record of a user has. Of the rest it may leave out what is still so.
+// Takes what even the shortest record of a user has. The other fields may be missing, and then stay as they are known.
 User with_told(const User& known, const User& told) {
   User fresh = known;
   fresh.username = told.username;
@@ -25,7 +25,7 @@ User with_told(const User& known, const User& told) {
   return fresh;
 }
 
-// Conversations have copies of who is in them.
+// Conversations have copies of their recipients.
 void renew_recipient(const Writer& writer, const User& user) {
   for (const Snowflake id : writer.index.private_channels)
     for (User& recipient : writer->channels.at(id).recipients.made())
@@ -64,7 +64,7 @@ void meet_user(Store& store, const User& told, AsOf as_of) {
   if (told.username.empty()) return;
   const Writer writer(store, as_of.of_others());
   const User* known = look_up(writer->users, told.id);
-  if (known && (as_of.is_before_everything() || is_me(store, told.id))) return;  // I am told of myself in full
+  if (known && (as_of.is_before_everything() || is_me(store, told.id))) return;  // my own record comes in full
   if (!writer.is_news(writer.index.dates.users[told.id]) && known) return;
   User fresh = known ? with_told(*known, told) : told;
   if (!known || fresh != *known) put_user(writer, std::move(fresh));
@@ -80,7 +80,7 @@ void update_user(Store& store, User user, AsOf as_of) {
   const Writer writer(store, as_of);
   if (user.username.empty() || !writer.is_news(writer.index.dates.users[user.id])) return;
   if (is_me(store, user.id)) {
-    // Others see less of me than READY told.
+    // A record that is made for others says less about me than READY.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
     writer->me = user;
   }

@@ -32,7 +32,7 @@ const VoiceState* state_in(const Store& store, Snowflake channel, Snowflake user
   return place == states->end() ? nullptr : &*place;
 }
 
-// Where somebody is in the guild, or in a private call.
+// The user's state in the guild or, without one, in a private call.
 VoiceState* seat_in(const Writer& writer, std::optional<Snowflake> guild, Snowflake user) {
   auto* states = look_up(writer->voice_states, user);
   if (!states) return nullptr;
@@ -75,7 +75,8 @@ void put_state(const Writer& writer, Snowflake user, const VoiceState& fresh) {
   voice_changed(writer, fresh.channel);
 }
 
-// Of what is heard again only what moderators impose counts: where somebody is, nobody changes early.
+// When a dispatch is heard again, only what moderators impose counts: no change of mine shows somebody in another
+// channel early.
 void hear_state(const Writer& writer, Snowflake user, VoiceState told) {
   const VoiceState* known = seat_in(writer, told.guild, user);
   const bool is_heard_again = writer.as_of().is_heard_again();

@@ -18,7 +18,7 @@
 #include "store/store.h"
 
 // How the files of this folder write the tables, and what is kept beside them so that no row of a frame has to sort,
-// join or sum. Nobody else includes this.
+// join or sum. No other file includes this.
 namespace store {
 
 // Made when first asked for; any change to the guild's roles or channels or to my place in it drops it.
@@ -35,29 +35,30 @@ struct PrivateLists {
   std::vector<Snowflake> by_activity, conversations, requests;
 };
 
-// A channel's mention_count is the number that the service told last, and one for each mention that came live since.
+// A channel's mention_count is the number that the service reported last, plus one for each mention that came live
+// since.
 struct Mentions {
-  Snowflake told_to;  // the newest message of that moment
+  Snowflake told_to;  // the newest message when the service reported it
   std::vector<Snowflake> heard;
 };
 
-// What is told of in parts has a date for each.
+// Things that are reported in parts have a date for each part.
 struct GuildDates {
   Date record, roles, emojis, stickers;
 };
 struct MemberDates {
   Date nick, roles, styles, timeout, joined, pending;
-  int64_t left_ms = 0;  // 0: they haven't
+  int64_t left_ms = 0;  // 0: they haven't left
 };
 struct VoiceDates {
   Date mute, deaf;  // what a moderator imposes
 };
 
 struct Dates {
-  uint32_t now = 0, all = 0;  // the last moment; the one in which the gateway told everything anew
+  uint32_t now = 0, all = 0;  // the latest event; the one in which the last READY came
   ById<GuildDates> guilds;
   ById<ById<MemberDates>> members;  // by guild, then user
-  ById<ById<VoiceDates>> voice;     // the same, of who is in a call there
+  ById<ById<VoiceDates>> voice;     // the same, for people in a call there
   ById<Date> roles, channels, users;
   ById<Date> relationships;   // by user
   ById<Date> first_messages;  // of posts, by post
@@ -66,21 +67,21 @@ struct Dates {
   // My reactions by message and emoji, and my votes.
   ById<std::map<std::string, Date>> marks;
   Date folders, favourites, status;
-  ById<uint32_t> read_marks;   // when each was last written, by channel; none: as READY told it
+  ById<uint32_t> read_marks;   // when each was last written, by channel; none: as READY sent it
   ById<uint32_t> left_guilds;  // when I left them
 
   bool is_older(const Date&, AsOf news) const;
 
-  // What my changes have written stands until they end. The dispatches since the first one are kept: those that have
-  // something to say about it are heard again.
+  // What my changes have written stays until they end. Dispatches that come meanwhile are kept, and those that concern
+  // it are heard again then.
   struct Dispatch {
     AsOf as_of;
     std::function<void(AsOf)> hear;
-    bool is_unheard = false;  // in part
+    bool is_unheard = false;  // at least in part
   };
   std::map<uint32_t, uint32_t> changes;  // when each began, and when it was answered; 0: not yet
   std::vector<Dispatch> dispatches;
-  uint32_t last_written = 0;  // by a change of mine
+  uint32_t last_written = 0;  // when a change of mine last wrote something
   bool has_held_back = false;
   bool are_changes_aside = false;
   uint32_t shown_again = 0;  // the change of mine that is shown once more; 0: none
@@ -89,11 +90,11 @@ struct Dates {
     return !are_changes_aside && !changes.empty() && date.mine >= changes.begin()->first;
   }
   bool has_unanswered_change(const Date&) const;
-  bool was_asked_before_change(AsOf) const;  // or rather: nobody knows
+  bool was_asked_before_change(AsOf) const;  // or may have been: the service's order is unknown
 };
 
 struct Index {
-  // Made by whoever reads them first, and dropped by every change.
+  // Made when first read, and dropped when something in them changes.
   mutable ById<GuildIndex> guilds;
   mutable ById<std::optional<Permissions>> channel_permissions;  // mine; none: unknown
   mutable std::optional<PrivateLists> private_lists;
@@ -112,18 +113,25 @@ struct Index {
   ById<std::vector<UpcomingEvent>> upcoming_events;          // by guild
   ById<HistoryState> histories;                              // by channel
   ById<Mentions> counted_mentions;                           // by channel
-  ById<std::optional<Message>> first_messages;   // of posts, for cards while no list holds them; none: it has gone
-  std::unordered_set<Snowflake> doubtful_posts;  // what is known of theirs shows, but may be wrong
+  ById<std::optional<Message>> first_messages;   // of posts, for their cards while no list has them; none: deleted
+  std::unordered_set<Snowflake> doubtful_posts;  // their first message shows, but may be outdated
   Dates dates;
-  uint32_t page_questions = 0;        // numbers those for messages
+  uint32_t page_questions = 0;        // the number of the last request for messages
   Clock::time_point next_mute_end{};  // the earliest; 0: to be looked up
-  // Whom the gateway calls blocked or ignored, whatever I am changing: the service counts mentions by that.
+  // People whom I block or ignore according to the gateway, whatever I am changing now: the service counts mentions by
+  // that.
   std::unordered_set<Snowflake> told_unheard;
   bool has_nitro_subscription = false;
 
   std::string unnamed = "Unnamed", someone = "Someone";
 };
 
+// A function of the store writes a field like this:
+//   const Writer writer(store, as_of);
+//   if (!writer.is_news(writer.index.dates.folders)) return;
+//   writer->guild_folders = std::move(folders);
+// False: the store knows something newer, or a change of mine to this field is still open. Either way the field stays.
+// is_last_word takes the place of is_news where a thing is removed, or replaced as a whole.
 struct Writer {
   Writer(Store& store, AsOf as_of) : index(*store.index_), store_(store), tables_(store.tables_), as_of_(as_of) {}
 
@@ -132,10 +140,10 @@ struct Writer {
   Tables* operator->() const { return &tables_; }
   Tables& operator*() const { return tables_; }
 
-  // Whether what is told is newer than what was told at that date, which then is the date of this.
+  // Whether to write the field with this date. If a dispatch or a change of mine is to write it, the date notes that.
   bool is_news(Date&) const;
 
-  // is_news for what has gone or is told as a whole, which waits for no change of mine.
+  // is_news for a thing that is removed or replaced as a whole. No change of mine holds back such a dispatch.
   bool is_last_word(Date&) const;
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
@@ -168,34 +176,34 @@ GuildIndex& guild_index(const Store&, const Guild&);
 // Steps that several files share. Those named put and erase don't mark what is kept sorted as outdated, since a guild
 // brings hundreds of channels at once: the caller does so once. channel_changed() does it for a single channel.
 Snowflake put_guild(Store&, json::Reader&, AsOf);  // 0: it has no id
-bool put_channel(const Writer&, Channel&&);        // not one that another server claims
+bool put_channel(const Writer&, Channel&&);        // false: it belongs to another server
 Snowflake put_thread(const Writer&, std::optional<Snowflake> guild, json::Reader&);
 void put_scheduled_event(const Writer&, Snowflake guild, json::Reader&);
-void meet_thread(const Writer&, const Message&);  // the one that it has started
+void meet_thread(const Writer&, const Message&);  // the thread that the message has started
 void erase_channel(const Writer&, Snowflake);     // and its threads
 void erase_channels_of(const Writer&, Snowflake guild);
 void put_thread_notifications(const Writer&, Snowflake thread, json::Reader member);
-void erase_channel_notifications(const Writer&, Snowflake guild);  // 0: of conversations
+void erase_channel_notifications(const Writer&, Snowflake guild);  // guild 0: those of conversations
 void channel_changed(const Writer&, const Channel&);
 void empty_voice_channel(const Writer&, Snowflake);
-ReadState& read_mark(const Writer&, Snowflake channel);  // to be written
+ReadState& read_mark(const Writer&, Snowflake channel);  // for writing
 void forget_read_mark(const Writer&, Snowflake channel);
-void tell_mentions(const Writer&, Snowflake channel, uint32_t count);  // as the service tells them
-void drop_mark_of_earlier_stay(const Writer&, const Channel&);  // the service forgets what one had read when one leaves
-bool names_me(const Store&, const Message&);                    // whoever wrote it
-void forget_members(const Writer&, Snowflake guild);  // but mine; they are asked for again where they are missing
-void freeze(HistoryState&);                           // live messages may be missing from now on
+void tell_mentions(const Writer&, Snowflake channel, uint32_t count);  // the service's own number
+void drop_mark_of_earlier_stay(const Writer&, const Channel&);         // the service forgets them when I leave a server
+bool names_me(const Store&, const Message&);                           // even if I block its author
+void forget_members(const Writer&, Snowflake guild);                   // all but mine; missing ones are requested again
+void freeze(HistoryState&);                                            // live messages may be missing from now on
 void freeze_without(const Writer&, Snowflake channel, Snowflake message);  // freezes the list if it lacks this message
-void freeze_hidden_lists(const Writer&, Snowflake guild);  // nobody tells what happens where I may not read
+void freeze_hidden_lists(const Writer&, Snowflake guild);  // the gateway says nothing about channels that I can't see
 void leave_voice(const Writer&, std::optional<Snowflake> guild, Snowflake user);
 void order_guilds(const Writer&);
 
 UserPresence read_presence(const json::Reader&);
 void put_presence(Store&, Snowflake user, UserPresence, AsOf);
-// Not a friend's: they may hide their game in a guild, and are told of by themselves, too.
+// Doesn't replace a friend's presence: friends may hide their game in a guild, and are also reported by themselves.
 void put_guild_presence(Store&, Snowflake user, UserPresence, AsOf);
 
-// Recipients come as users or as ids. Those that came as ids become the users we know, once those are there.
+// Recipients come as users or as ids. resolve_recipients() replaces the ids once their users are known.
 void read_recipient_ids(const json::Reader& payload, Channel&);
 void resolve_recipients(const Writer&, Channel&);
 
