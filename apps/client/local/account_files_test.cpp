@@ -113,14 +113,14 @@ TEST_CASE("drafts: what was typed comes back in its place, and what was on its w
   CHECK(again.text == draft.text);
   CHECK(again.reply.message == THEIRS);
   CHECK_FALSE(again.reply.mention);
-  CHECK(again.send_at == draft.send_at);  // or the next Enter would send it at once
+  CHECK(again.send_at == draft.send_at);  // otherwise the next Enter would send it at once
   CHECK(again.edits.at(MINE).text == "soup");
   CHECK(again.edits.at(MINE).is_open);
   REQUIRE(again.outbox.sent.size() == 1);
   CHECK(again.outbox.sent[0].state == drafts::SentMessage::Failed);
   CHECK(again.outbox.sent[0].message.content == "salt?");
   CHECK(again.outbox.sent[0].message.nonce == "9");
-  CHECK(again.outbox.sent[0].is_corrected);              // or the old text would stay, should it have arrived after all
+  CHECK(again.outbox.sent[0].is_corrected);              // otherwise the old text stays if the message did arrive
   CHECK(again.outbox.sent[0].message.allowed_mentions);  // nobody is pinged after all
   REQUIRE(again.outbox.scheduled.size() == 1);
   CHECK(again.outbox.scheduled[0].send_at == 1798380000000);

@@ -52,7 +52,7 @@ std::filesystem::path file_of(const AccountId& account) {
   return folder.empty() ? folder : folder / "ready-v2.bin";
 }
 
-// The size stands in front.
+// Begins with the size of the text.
 std::string packed(const std::string& text) {
   const uint64_t size = text.size();
   std::string bytes(sizeof size + size_t(LZ4_compressBound(int(size))), 0);

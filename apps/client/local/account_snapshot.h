@@ -14,7 +14,7 @@ using discord::model::AccountId;
 void save(std::string server, std::string ready);  // JSON
 std::optional<std::string> load(const AccountId& account);
 
-// READY's text without what is secret, or wrong by tomorrow.
+// READY's text without secrets, and without what is soon outdated.
 std::string trimmed(std::string_view ready);
 
 }

@@ -25,7 +25,8 @@ namespace {
 
 using json::field;
 
-// Older versions know neither "server". They read the ids, and the server from a file of its own.
+// Older versions know neither of the two "server" fields. They read the ids, and take the server from a file of its
+// own.
 constexpr json::Fields account_fields{
     json::Field<Account>{"id", [](json::Reader& reader, Account& account) { return read(reader, account.id.user); },
                          [](json::Writer& writer, const Account& account) { write(writer, account.id.user); }},
@@ -53,7 +54,7 @@ std::filesystem::path server_file(const Saved& saved) {
   return saved.file.parent_path() / "server";
 }
 
-// Older versions noted no server. They used accounts of the last one only.
+// Older versions saved no server with an account. They only used accounts of the last server.
 void take_over(Saved& saved) {
   const std::string server = load_server(server_file(saved));
   const auto is_older = [](const Account& account) { return account.id.server.empty(); };

@@ -14,8 +14,8 @@ namespace discord::model {
 struct User;
 }
 
-// Who has signed in on this machine. Profiles lie in accounts.json; logins only with the desktop's secrets, each bound
-// to the server that gave it.
+// The accounts that have signed in on this machine. Their profiles are in accounts.json. Their logins are only among
+// the desktop's secrets, each bound to the server that gave it.
 namespace accounts {
 
 using discord::model::AccountId, discord::model::Snowflake;
@@ -35,28 +35,28 @@ struct Saved {
   static constexpr auto lives = base::Lives::Program;
 };
 
-Saved load(std::filesystem::path file);  // takes over what older versions kept
+Saved load(std::filesystem::path file);  // also from older versions
 void save(const Saved&);
 
 // All of these save what they change.
 void activate(Saved&, const AccountId&);  // adds it when it is new
 void refresh(Saved&, const AccountId&, const discord::model::User&);
-void forget(Saved&, const AccountId&);  // with its login and its files, but for drafts: only who logs out deletes them
+void forget(Saved&, const AccountId&);  // with its login and files, but not its drafts: only logging out deletes those
 
 void keep_login(const AccountId&, const std::string& token, secret_store::Answer);  // returns at once
 Result<std::string, secret_store::Unfound> login(const AccountId&,
                                                  secret_store::Ask = secret_store::Ask::User);  // waits
 
-// Older versions noted no server, so an account may have been taken over for a wrong one. Its login tells the right
-// ones, which also waits.
+// Older versions saved no server, so an account may have been taken over with the wrong one. This returns the servers
+// that its login is for. It waits, like login().
 std::vector<std::string> servers_with_login(Snowflake user);
 void move(Saved&, const AccountId& from, const AccountId& to);  // with its files
-void forget_logins_everywhere(Snowflake user);                  // at every server: for whoever removes all accounts
+void forget_logins_everywhere(Snowflake user);                  // at every server, when all accounts are removed
 
-std::optional<Snowflake> owner(std::string_view token);  // none: it doesn't say
+std::optional<Snowflake> owner(std::string_view token);  // none: the token doesn't contain it
 std::string fingerprint(std::string_view token);         // tells logins apart in the log; empty without one
 
-// The address the last login went to; the service's own before the first. Beside accounts.json.
+// The server of the last login; before the first login, the service's own. Kept in a file beside accounts.json.
 std::string load_server(const std::filesystem::path& file);
 void save_server(const std::filesystem::path& file, std::string_view address);
 

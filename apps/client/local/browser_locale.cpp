@@ -160,7 +160,7 @@ Tags texts(const json::Value& list) {
   return tags;
 }
 
-// What the login page once reported, unless the system's languages have changed since.
+// Restores what the login page once reported, unless the system's languages have changed since.
 bool restore(const Tags& system) {
   const auto text = languages_file().empty() ? std::nullopt : files::read(languages_file());
   const auto saved = text ? json::parse(*text) : json::parse("null");
@@ -199,7 +199,7 @@ void apply_page_report(std::string_view text) {
     log::info(LOG, "identity: languages {} (as the login page reports them)",
               fmt::format("{}", fmt::join(languages, ", ")));
     const json::Value kept = json::object({{"languages", languages}, {"pc", platform::ui_languages()}});
-    if (!languages_file().empty()) files::replace(languages_file(), to_text(kept));  // else it is asked again
+    if (!languages_file().empty()) files::replace(languages_file(), to_text(kept));  // else the page reports them again
   }
   const std::string zone((*report)["zone"].text());
   const auto known = fingerprint::timezone();

@@ -4,12 +4,13 @@
 #include <string_view>
 #include <vector>
 
-// Which languages and time zone the client names to the service: those that a browser on this machine would.
+// The languages and time zone that the client names to the service: the same as a browser on this machine would.
 namespace browser_locale {
 
 void init();  // once, before the first request
 
-// What the login page says of its browser; remembered for later starts. Interface thread.
+// Takes what the login page reports about its browser, and remembers the languages for later starts. Call it on the
+// interface's thread.
 void apply_page_report(std::string_view json);
 
 // What a browser sends for a system in that language; separate for its test.

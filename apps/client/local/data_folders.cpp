@@ -25,7 +25,8 @@ path below(const path& folder, const path& name) {
   return folder.empty() ? folder : folder / name;
 }
 
-// Copies a folder without its logs and dumps. A file that can't be read is left out, a folder that can't ends the copy.
+// Copies a folder without its logs and dumps. A file that can't be read is left out. A folder that can't be read ends
+// the copy.
 bool copy_tree(const path& from, const path& to) {
   std::error_code problem;
   std::filesystem::create_directories(to, problem);
@@ -43,7 +44,7 @@ bool copy_tree(const path& from, const path& to) {
   return true;
 }
 
-// Older versions kept them among the settings, where nobody wiped them.
+// Older versions kept the players' files among the settings, where nothing ever deleted them.
 void move_old_players() {
   const path old = config() / PLAYERS;
   std::error_code problem;
@@ -51,7 +52,7 @@ void move_old_players() {
   if (!std::filesystem::exists(players(), problem)) {
     std::filesystem::create_directories(cache(), problem);
     std::filesystem::rename(old, players(), problem);
-    if (problem) copy_tree(old, players());  // the two folders lie on different disks
+    if (problem) copy_tree(old, players());  // the two folders are on different disks
   }
   files::remove_tree(old);
 }
@@ -60,7 +61,7 @@ path old_folder_name(const AccountId& account) {
   return path("accounts") / std::to_string(account.user.value);
 }
 
-// Behind the names of folders that hold what is another server's than the service's own.
+// Added to the names of folders for other servers, to keep them apart from the service's own.
 std::string mark_of(const std::string& server) {
   constexpr size_t ENOUGH = 16;  // bytes; an address may be longer than a file's name
   if (discord::server::is_service_itself(server)) return {};

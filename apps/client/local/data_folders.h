@@ -5,7 +5,7 @@
 
 #include "discord/model/account_id.h"
 
-// Where everything on disk has its place. A path is empty when the user has no home; files::replace makes the folders.
+// Where the program keeps its files. A path is empty when the user has no home. files::replace makes missing folders.
 namespace data_folders {
 
 using std::filesystem::path;
@@ -13,10 +13,10 @@ using std::filesystem::path;
 // A second client for tests: TALVERNO_KEEP_OTHERS is in the environment.
 bool is_test_window();
 
-// The same for the whole run. A test window works on a copy.
+// Stays the same for the whole run. A test window uses a copy.
 const path& config();
 path cache();
-path programs();  // what OpenGL has compiled
+path programs();  // compiled OpenGL programs
 path players();   // cookies and logins of embedded players; they go with the last account
 path sounds(const std::string& server);
 path of_account(const discord::model::AccountId&);

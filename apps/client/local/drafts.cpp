@@ -20,7 +20,7 @@ struct Written {
   std::string kind;
   Snowflake channel;
   std::string text;
-  std::optional<Snowflake> message;  // edited or answered; of what was begun, the newest one before it
+  std::optional<Snowflake> message;  // the one edited or replied to; for a new thread or poll, newest_before
   bool mention = true;
   std::string nonce, name;
   Snowflake newest_before;
@@ -64,7 +64,7 @@ bool has_words(const discord::routes::NewPoll& poll) {
   return !poll.question.empty() || std::ranges::any_of(poll.answers, is_written);
 }
 
-// One kind of line: how a draft gives any number of them, and takes each back.
+// One kind of line in the file. `write` adds all of a draft's lines of that kind, `read` puts one back into a draft.
 struct Kind {
   const char* name;
   void (*write)(const Draft&, std::vector<Written>&);
@@ -217,7 +217,7 @@ void read_place(Draft& draft, Written&& line) {
 constexpr Kind KINDS[] = {
     {"box", write_box, read_box},
     {"scheduled", write_scheduled, read_scheduled},
-    {"edit", write_edits, read_edit},  // before the messages that they are about
+    {"edit", write_edits, read_edit},  // before "sent", which may take them over
     {"deletion", write_deletions, read_deletion},
     {"thread", write_thread, read_thread},
     {"put_away", write_put_away, read_put_away},
@@ -225,7 +225,7 @@ constexpr Kind KINDS[] = {
     {"poll", write_poll, read_poll},
     {"sent", write_sent, read_sent},
     {"files", write_files, read_files},
-    {"place", write_place, read_place},  // after all that is there
+    {"place", write_place, read_place},  // last, since it is only written if there are other lines
 };
 
 void write_draft(json::Writer& writer, Snowflake channel, const Draft& draft) {
@@ -312,7 +312,7 @@ bool are_locked() {
 std::optional<std::string> load(const AccountId& account) {
   const files::Path file = data_folders::drafts_of_account(account);
   if (auto text = sealed_file::read(file)) return text;
-  files::set_aside(file);  // if there is one, its key has gone for good, or somebody has damaged it
+  files::set_aside(file);  // a file that is there has lost its key for good, or is damaged
   return are_kept(account) ? std::nullopt : std::optional<std::string>(NOTHING);
 }
 

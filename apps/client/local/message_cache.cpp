@@ -52,7 +52,7 @@ void write(const AccountId& account, Snowflake channel, const std::vector<Messag
 }
 
 void save(const AccountId& account, Snowflake channel, std::span<const Message> messages, Snowflake today) {
-  if (!sealed_file::is_unlocked()) return;  // else a thread for each channel would wait for the password
+  if (!sealed_file::is_unlocked()) return;  // otherwise a thread for each channel would wait for the password
   auto kept = selected(messages, today);
   if (kept.empty()) return;
   std::thread([=, kept = std::move(kept)] { write(account, channel, kept); }).detach();

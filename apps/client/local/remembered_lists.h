@@ -7,7 +7,7 @@
 
 #include "discord/model/account_id.h"
 
-// Small lists that all accounts on this machine share, but for the stickers.
+// Small lists. All accounts on this machine share them, except for the stickers.
 namespace remembered_lists {
 
 using discord::model::AccountId, discord::model::Snowflake;

@@ -21,7 +21,8 @@ std::filesystem::path file(bool demo);
 std::optional<Placement> load(const std::filesystem::path&);
 void save(const std::filesystem::path&, const Placement&);
 
-// Moved and shrunk into the work area that holds most of it. Off every monitor: into the middle of the first one.
+// Moved and shrunk into the work area that holds most of it. A window outside of all monitors goes to the middle of the
+// first one.
 Placement fit(const Placement&, std::span<const Placement> work_areas);
 
 }

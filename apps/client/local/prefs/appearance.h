@@ -19,8 +19,8 @@ struct Appearance {
   float sidebar_width = 375;  // server rail and channel list together
   Density ui_density = Density::Default;
   std::optional<bool> windows_title_bar;  // the system's own frame; none: never chosen
-  std::string frame_checked;              // on which graphics the client's own frame was tried
-  std::optional<std::string> locale;      // the account's language as last heard, for the time until it is heard again
+  std::string frame_checked;              // the graphics card on which the client's own frame was tried
+  std::optional<std::string> locale;      // the account's language in the last run, until the service reports it again
   bool hour24 = false;
   uint32_t toast_seconds = 5;
 
@@ -30,12 +30,12 @@ struct Appearance {
   bool sync_theme = true;  // to the account
 
   float saturation = 1;
-  bool saturation_custom = false;  // role colours, too
+  bool saturation_custom = false;  // also for role colours
   bool high_contrast = false;
   bool contrast_sync = false;
 
   bool reduced_motion = false;
-  bool reduced_motion_sync = false;  // as the desktop says, instead
+  bool reduced_motion_sync = false;  // follows the desktop instead
   bool open_animations = true;
   bool switch_icons = false;
   RoleColours role_colors = RoleColours::Names;

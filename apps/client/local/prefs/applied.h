@@ -6,7 +6,7 @@
 
 // The preferences as they were last applied, for drawing code that has no App at hand:
 //   prefs::applied().chat.compact
-// The records are here whole, so a new preference needs no line in this file.
+// These are whole records, so a new preference needs no line in this file.
 namespace prefs {
 
 struct Applied {

@@ -37,7 +37,7 @@ enum class TypingAnimation : uint8_t { Off, Bounce, Wave, Ripple, Shake, Pop, Dr
 enum class TypingColour : uint8_t { Theme, Solid, Gradient, Animated };
 enum class TypingColourAnimation : uint8_t { Rainbow, Flow, Pulse };
 
-// What the letters in the message box do while one types.
+// What the letters in the message box do while the user types.
 struct Typing {
   TypingAnimation typing_animation = TypingAnimation::Off;
   TypingColour typing_color_mode = TypingColour::Theme;
@@ -48,7 +48,7 @@ struct Typing {
   static const json::Table table;
 };
 
-// None: as the forum channel has it.
+// A field without a value follows the forum channel.
 struct ForumView {
   std::optional<bool> by_creation, gallery, match_all;
   static const json::Table table;

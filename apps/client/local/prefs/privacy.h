@@ -11,7 +11,7 @@ namespace prefs {
 struct Privacy {
   bool share_talverno = false;                 // tell others that the user runs this client
   std::vector<std::string> trusted_domains;    // links that open without a warning
-  std::vector<std::string> trusted_strangers;  // "mallory@127.0.0.1:8787": other users whose server is the right one
+  std::vector<std::string> trusted_strangers;  // "mallory@127.0.0.1:8787": a trusted user's local server
 
   static constexpr auto lives = base::Lives::Program;
   static const json::Table table;

@@ -7,8 +7,8 @@
 #include "base/json/writer.h"
 #include "base/lives.h"
 
-// All preferences lie in one file, prefs.json. Two clients may write it, so a save touches only the keys that this one
-// changed; what neither knows stays.
+// All preferences are in one file, prefs.json. Two clients may write it, so a save changes only the keys that this
+// client changed. Unknown keys stay.
 namespace prefs {
 
 class File {
@@ -18,7 +18,7 @@ class File {
 
   json::Value read() const;  // an object; empty when there is none that can be read
 
-  // Takes `now` for what this client holds: later saves write what differs from it.
+  // Remembers `now` as what the file says: later saves write only what differs from it.
   void remember(json::Value now) { known_ = std::move(now); }
   void save(json::Value now);
 
@@ -29,7 +29,7 @@ class File {
   json::Value known_;
 };
 
-// Key by key, so that a value of the wrong kind costs only itself.
+// Reads key by key, so that a value of the wrong kind doesn't affect the others.
 template <class Record> void read_each(const json::Value& file, Record& record) {
   for (const json::Member& member : file.members()) {
     const json::Value one = json::object({{member.key, member.value}});

@@ -24,7 +24,7 @@ TEST_CASE("preferences: two clients on one file keep each other's changes") {
   first.save(state(1.5, false));
   CHECK(files::read(path) ==
         "{\n  \"from the future\": [\n    1\n  ],\n  \"hour24\": true,\n  \"sync_theme\": true,\n  \"zoom\": 1.5\n}");
-  first.save(state(1.5, true));  // what was written is what later saves compare with
+  first.save(state(1.5, true));  // later saves compare with what was written
   second.save(state(2, true));
   CHECK(first.read()["zoom"].number() == 2);
 

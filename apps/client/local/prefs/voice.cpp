@@ -51,7 +51,7 @@ constexpr json::Fields voice_fields{
     field<&VoicePrefs::elsewhere>("elsewhere"),
 };
 
-// A file edited by hand may say anything.
+// A file edited by hand may contain any number.
 float percent_in(const std::map<std::string, float>& volumes, Snowflake user) {
   const auto found = volumes.find(to_string(user));
   return found == volumes.end() ? 100 : std::clamp(found->second, 0.f, float(voice::LOUDEST_PERCENT));

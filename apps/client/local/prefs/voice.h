@@ -29,10 +29,10 @@ struct VoicePrefs {
   float input_sensitivity = -55;  // dB
   bool sounds = true;             // the cues of a call
 
-  // As in PeopleVolumes, for the people of one server. Another one has others with the same ids.
+  // As in PeopleVolumes, for the people of one server: other servers may use the same ids for other people.
   std::map<std::string, float> user_volumes, stream_volumes;
   std::vector<uint64_t> local_mutes;
-  std::string server;  // whose people they are; empty: an older version didn't say
+  std::string server;  // the server of these people; empty: an older version didn't save it
   std::map<std::string, PeopleVolumes> elsewhere;
   bool show_non_video = true;
 
@@ -51,10 +51,10 @@ struct VoicePrefs {
 };
 
 bool is_locally_muted(const VoicePrefs&, discord::model::Snowflake user);
-float user_percent(const VoicePrefs&, discord::model::Snowflake user);  // as the slider stands, muted or not
+float user_percent(const VoicePrefs&, discord::model::Snowflake user);  // as the slider shows it, muted or not
 float stream_percent(const VoicePrefs&, discord::model::Snowflake streamer);
 
-bool turn_to_server(VoicePrefs&, const std::string& server);  // true: to another one
+bool turn_to_server(VoicePrefs&, const std::string& server);  // true: it was another server before
 
 VoicePrefs read_voice_prefs(const std::filesystem::path&);  // the defaults, if the file is missing or malformed
 void write_voice_prefs(const std::filesystem::path&, const VoicePrefs&);
