@@ -1,4 +1,4 @@
-// Somebody who sees nothing: keys alone, and what the accessible objects tell over D-Bus.
+// A blind user's way through the client: only keys, and what the accessible objects report over D-Bus.
 #include <chrono>
 #include <cstdlib>
 #include <thread>
@@ -38,7 +38,7 @@ class BlindUser {
     server_.with_world(furniture::furnish);
     listener_.listen();
     REQUIRE(until([&] { return bridge_.is_active() && listener_.has_program(); }));
-    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // no login of a test belongs into anybody's keyring
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);  // a test's login must not get into a real keyring
     toolkit::set_listener(screen_.ctx(), true);
   }
   ~BlindUser() { i18n::set_language("en-US"); }
@@ -61,8 +61,8 @@ class BlindUser {
     for (int i = 0; i < 4; ++i) frame();
   }
 
-  // Once it is there, by that key, or else by Tab and along the lists, which are one stop each. The name may go on
-  // behind what is asked for.
+  // Waits until the control is there, then goes to it with the key `step`. Without a key it uses Tab, and the arrow
+  // keys within lists. `name` is only the beginning of the control's name.
   void go_to(std::string_view name, std::optional<Key> step = {}) {
     REQUIRE_MESSAGE(until([&] { return has(name); }), name);
     std::string passed;
@@ -87,7 +87,7 @@ class BlindUser {
     press(Key::Enter);
   }
 
-  // The reader is told that this has the focus.
+  // Checks that the screen reader is told that this control has the focus.
   void expect(std::string_view name) {
     const bool is_told = until([&] {
       for (const Object& object : listener_.objects())
@@ -192,7 +192,7 @@ void spend_a_day(const char* language) {
   ana.press(Key::Enter);
   CHECK(ana.until([&] { return newest(server).contains("coming"); }));
   const std::string composer = ana.local_focus();
-  REQUIRE(ana.until([&] {  // once the client knows too that it was sent
+  REQUIRE(ana.until([&] {  // once the client also knows that it was sent
     ana.press(Key::ArrowUp);
     return ana.local_focus() != composer;
   }));
@@ -204,8 +204,8 @@ void spend_a_day(const char* language) {
   ana.choose("👍", Key::ArrowDown);
   CHECK(ana.until([&] { return newest(server).contains("👍"); }));
 
-  // Who wrote that?
-  ana.go_to("ben, step 1,", Key::ArrowUp);  // the first of theirs shows who writes
+  // Who wrote a message.
+  ana.go_to("ben, step 1,", Key::ArrowUp);  // the first message of a group shows its author
   ana.press(Key::Tab);
   ana.choose("ben", Key::Tab);
   ana.go_to("ben", Key::Tab);

@@ -55,22 +55,22 @@ namespace {
 
 using toolkit::Context, toolkit::Rect;
 
-// How long the window may stay blank until the channel that the user left the last time is there, which is to be the
-// first thing seen of an account.
+// How long the window may stay blank while the channel that the user last had open is loading. That channel should be
+// the first thing seen of an account.
 constexpr std::chrono::milliseconds LONGEST_BLANK{300};
 
 bool has_snapshot(app::App& app) {
   return !app.state<app::Session>().awaits_snapshot;
 }
 
-// Deletions are no errands, since the next start goes on with them.
+// Deletions aren't errands, since the next start goes on with them. So they are checked separately.
 bool has_arrived(app::App& app) {
   bool is_deleting = false;
   app::for_each_draft(app, [&](auto, const drafts::Draft& draft) { is_deleting |= !draft.outbox.deletions.empty(); });
   return !is_deleting && !app::is_sending(app) && !app.link().has_errands();
 }
 
-// Goes on with what the network thread sends until that is done, or for so long.
+// Handles what the network thread sends until `is_done`, but no longer than `longest`.
 void await(app::App& app, std::chrono::milliseconds longest, bool (*is_done)(app::App&)) {
   for (const auto end = std::chrono::steady_clock::now() + longest; std::chrono::steady_clock::now() < end;) {
     handle_events(app, app.ctx());
@@ -93,7 +93,7 @@ class Client : public appshell::Application {
 
   void update(Context& ctx, const appshell::FrameInfo& frame) override {
     app.state<web::Host>().window = reinterpret_cast<uintptr_t>(frame.native_window);
-    // A reload or another account replaces the picture at once, not by way of an empty one.
+    // After a reload or a change of account, the new picture replaces the old one without an empty one between them.
     const uint64_t session = app.state<app::Session>().number;
     if (std::exchange(session_, session) != session && frame.last_cpu_seconds) await(app, LONGEST_BLANK, has_snapshot);
     run_frame(app, ctx);
@@ -120,7 +120,7 @@ class Client : public appshell::Application {
   void on_exit() override {
     quit_requests::answer(quit_requests::Answer::Wait);  // a busy disk may take long
     voice_call::leave_at_exit(app);
-    // What was written or changed last must not be lost because the window closed behind it.
+    // The last messages and changes must not be lost because the window was closed right after them.
     constexpr std::chrono::seconds LONGEST{2};
     if (!app.state<app::Session>().demo) await(app, LONGEST, has_arrived);
     if (app::log_out_at_exit(app)) await(app, LONGEST, has_arrived);
@@ -139,7 +139,7 @@ class Client : public appshell::Application {
     return {GREY, GREY, GREY, ALPHA};
   }
 
-  // A minimised window has no size; the interface keeps the one it had.
+  // A minimised window has no size, so the interface keeps the last one.
   void filter_raw_input(Context&, toolkit::RawInput& input) override {
     ui::main_frame::autoscroll::filter_input(app, input);
     if (app::is_window_hidden(app)) input.focused = false;
@@ -156,8 +156,8 @@ class Client : public appshell::Application {
   std::function<void(app::App&)> after_frame;
 
  private:
-  // Another client was started and wants this one's place. It waits for the disk, and for the user's answer. They may
-  // only have looked for the window.
+  // Another client was started and wants to take this one's place. It waits while this one saves, and for the user's
+  // answer: perhaps the user was only looking for the window.
   void make_way() {
     quit_requests::answer(quit_requests::Answer::Wait);
     const auto stays = [](app::App&) { quit_requests::answer(quit_requests::Answer::Stays); };
@@ -168,7 +168,7 @@ class Client : public appshell::Application {
     log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     installation::has_painted();
     app::ask_for_saved_login(app);
-    // With an account, the memory is trimmed when that has loaded.
+    // With an account, the memory is trimmed when the account has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
     file_dialog::stay_above(frame.native_window);
     frame_check_.emplace(app, std::string(frame.graphics), [window = frame.native_window] {
@@ -177,7 +177,7 @@ class Client : public appshell::Application {
     });
   }
 
-  // Remembers the window's place. Of a maximised window, that is the one to which it will return.
+  // Remembers the window's place. For a maximised window, this is the place to which it will return.
   void note_place(Context& ctx, float units_per_point) {
     const toolkit::WindowInfo& window = ctx.input().window;
     if (app::is_window_hidden(app)) return;
@@ -189,7 +189,7 @@ class Client : public appshell::Application {
     }
     const auto units = [=](float points) { return int32_t(std::lround(points * units_per_point)); };
     const Rect& rect = *window.inner_rect;
-    const toolkit::Vec2 corner = window.outer_rect.value_or(rect).min;  // of the frame: there the window opens
+    const toolkit::Vec2 corner = window.outer_rect.value_or(rect).min;  // of the frame, since the window opens there
     place_ = {units(corner.x), units(corner.y), units(rect.width()), units(rect.height()), maximized};
   }
 
@@ -201,7 +201,7 @@ class Client : public appshell::Application {
   struct CloseWanted {
     std::atomic<bool> at_once = false, by_new_client = false;
   };
-  std::shared_ptr<CloseWanted> close_wanted_ = std::make_shared<CloseWanted>();  // from outside
+  std::shared_ptr<CloseWanted> close_wanted_ = std::make_shared<CloseWanted>();  // requests from outside
 };
 
 }
@@ -248,11 +248,11 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_demo(client->app);
   } else {
     voice_call::load_last_call(client->app, data_folders::config() / "last-call.json");
-    const bool is_nobodys = saved.list.empty() && !data_folders::is_test_window();  // which shares the other's caches
+    const bool is_nobodys = saved.list.empty() && !data_folders::is_test_window();  // test windows share the caches
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     std::thread([=] {
       data_folders::remove_leftovers();
-      if (is_nobodys) data_folders::wipe_shared_caches();  // the end of the program may have broken that off
+      if (is_nobodys) data_folders::wipe_shared_caches();  // the last run may have ended before that was done
     }).detach();
   }
   client->app.state<ui::settings::Updates>().updater = updater::Updater::start([ctx] { ctx.request_redraw(); });

@@ -13,7 +13,7 @@ class App;
 
 namespace client {
 
-// What stands before the window opens.
+// What is ready before the window opens.
 struct StartUp {
   std::unique_ptr<backend::Link> link;
   accounts::Saved accounts;

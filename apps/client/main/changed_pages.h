@@ -5,8 +5,8 @@
 
 namespace client {
 
-// An open page about a server, or that of message requests, was loaded by HTTP, and asks anew when the gateway tells of
-// a change.
+// Server pages and the page of message requests are loaded by HTTP. An open one is loaded again when the gateway
+// reports a change.
 void reload_changed_pages(app::App&, const discord::gateway::Dispatch&);
 
 }

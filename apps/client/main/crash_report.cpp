@@ -23,7 +23,7 @@ constexpr int DEEPEST = 64;
 
 char log_path[4096];
 
-// Within a signal handler only the plainest calls are allowed: no memory, no locks.
+// A signal handler may only make the simplest calls: it must not allocate memory or take locks.
 struct Line {
   char text[1024];
   size_t size = 0;
@@ -78,7 +78,7 @@ std::string reason_of(std::exception_ptr thrown) {
   char thread[16] = "unnamed";
   pthread_getname_np(pthread_self(), thread, sizeof thread);
   log::error("talverno::diagnostics", "PANIC on thread '{}': {}", thread, reason_of(std::current_exception()));
-  std::abort();  // whose signal adds the backtrace
+  std::abort();  // its signal adds the backtrace
 }
 
 }
@@ -86,9 +86,9 @@ std::string reason_of(std::exception_ptr thrown) {
 void install() {
   std::strncpy(log_path, log::file().c_str(), sizeof log_path - 1);
   void* first[1];
-  backtrace(first, 1);  // loads what it needs, which a crashed program can't
+  backtrace(first, 1);  // loads the libraries that it needs, which a crashed program can't do
 
-  static char stack[65536];  // a crash may be a full stack
+  static char stack[65536];  // the crash may come from a full stack
   const stack_t own_stack{.ss_sp = stack, .ss_flags = 0, .ss_size = sizeof stack};
   sigaltstack(&own_stack, nullptr);
   struct sigaction action{};

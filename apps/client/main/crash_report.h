@@ -2,7 +2,7 @@
 
 namespace crash_report {
 
-// A crash leaves its reason and a backtrace in the log. After run_log::start.
+// From now on a crash writes its reason and a backtrace to the log. Call this after run_log::start.
 void install();
 
 }

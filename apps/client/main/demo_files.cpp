@@ -39,7 +39,7 @@ class DemoFiles : public toolkit::BytesLoader {
 
  private:
   mutable std::mutex lock_;
-  std::map<const char*, std::shared_ptr<const std::string>> shown_;  // by where it lies in the program
+  std::map<const char*, std::shared_ptr<const std::string>> shown_;  // by its address in the program
 };
 
 }

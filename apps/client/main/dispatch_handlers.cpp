@@ -32,7 +32,7 @@ namespace {
 
 constexpr bool TELLS_STATE = true;
 
-// What the gateway calls a thing that happened -> what it changes here. One line each, by name.
+// The name of a dispatch -> the function that handles it. One line each, by name.
 constexpr DispatchHandler DISPATCH_HANDLERS[] = {
     {"CALL_CREATE", voice_call::call_changed},
     {"CALL_DELETE", voice_call::call_ended},

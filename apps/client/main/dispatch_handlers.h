@@ -14,7 +14,7 @@ class Reader;
 
 namespace client {
 
-// Most dispatches only change the store; those that come in several forms tell it their name.
+// Most dispatches only change the store. A store function that handles several of them also gets the dispatch's name.
 using DispatchStep = std::variant<void (*)(app::App&, json::Reader&), void (*)(app::App&, json::Reader&, store::AsOf),
                                   void (*)(store::Store&, json::Reader&, store::AsOf),
                                   void (*)(store::Store&, std::string_view name, json::Reader&, store::AsOf)>;
@@ -22,12 +22,12 @@ using DispatchStep = std::variant<void (*)(app::App&, json::Reader&), void (*)(a
 struct DispatchHandler {
   std::string_view name;
   DispatchStep run;
-  bool tells_state = false;  // how something is now: it may have to be heard again (store::hear)
+  bool tells_state = false;  // says how something is now, so it may have to be heard again (store::hear)
 };
 
 std::span<const DispatchHandler> dispatch_handlers();
 
-// What the gateway reports: its dispatches, and how the connection fares.
+// Handles what the gateway reports: its dispatches, and the state of the connection.
 void handle_gateway(app::App&, backend::events::Gateway&&);
 
 }

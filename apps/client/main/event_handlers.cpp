@@ -31,7 +31,7 @@
 namespace client {
 namespace {
 
-// What the network thread sends -> who hears it.
+// The functions that handle what the network thread sends.
 constexpr EventHandler EVENT_HANDLERS[] = {
     on<handle_gateway>,
     on<app::login_refused>,

@@ -7,7 +7,7 @@
 
 namespace client {
 
-// A handler takes its event (Event&&) or, where several hear the same one, only looks at it (const Event&).
+// A handler takes its event (Event&&). Where several handle the same event, they only look at it (const Event&).
 struct EventHandler {
   const void* event;  // base::type_key of its type
   bool takes;

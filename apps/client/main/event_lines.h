@@ -4,7 +4,7 @@
 
 #include "main/event_handlers.h"
 
-// What the lines of the event table are written with.
+// Templates for the lines of the event table.
 namespace client {
 
 // The event's type is read from the handler's signature.

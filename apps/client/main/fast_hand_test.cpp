@@ -1,5 +1,5 @@
-// A hand that double-clicks everything and lets no key go in time, on each sight of testing/sights.cpp: nothing may
-// answer but the control that was pressed. SIGHT="Pin Message" visits only those whose way or sign holds these words.
+// Double-clicks every control and holds keys too long, on each sight of testing/sights.cpp: only the control that was
+// pressed may react. SIGHT="Pin Message" visits only the sights whose way or sign contains these words.
 #include <algorithm>
 #include <cstdlib>
 #include <set>
@@ -22,8 +22,8 @@ using toolkit::Id, toolkit::Key, toolkit::Rect, toolkit::Vec2, toolkit::WidgetNo
 
 constexpr std::string_view DRAFT = "half a thought";
 
-// Which controls were used, in any client: what lies in a dialog belongs to its sight. Of those that are alike, such as
-// rows and emoji, one stands for all; with FAST_HAND=all each is used.
+// The controls that were used so far, in any client. Those in a dialog count for each sight separately. Of controls
+// that are alike, such as rows and emoji, only one is used; with FAST_HAND=all each is.
 enum class Alike { BySize, ByKind };
 class Used {
  public:
@@ -38,7 +38,7 @@ class Used {
     const Id place = Id::of(is_in_panels ? std::string_view() : sight.way, control.kind);
     if (!wants_all_) return alike_ == Alike::ByKind ? place : place.with(control.rect.width(), control.rect.height());
     std::string name = control.label.substr(0, 40);
-    std::erase_if(name, [](char c) { return c >= '0' && c <= '9'; });  // it may be a time
+    std::erase_if(name, [](char c) { return c >= '0' && c <= '9'; });  // they may be a time
     return place.with(std::string_view(name));
   }
 
@@ -65,7 +65,7 @@ class Stage {
            std::ranges::any_of(client.screen.texts(), is_sign, [](const auto& each) { return each.text; });
   }
 
-  // One in reach that is not among them.
+  // A control that can be clicked and wasn't used yet.
   std::optional<WidgetNode> control_besides(const Used& used) {
     toolkit::Context& ctx = client.screen.ctx();
     for (const WidgetNode& each : client.screen.widgets()) {
@@ -97,7 +97,7 @@ struct Picture {
       if (layer.order >= toolkit::Order::Foreground) in_front.insert(layer.id);
   }
 
-  // None: it isn't there, or more than once.
+  // Null: it isn't there, or more than once.
   const Harness::PaintedText* find(const Harness::PaintedText& like) const {
     const auto is_like = [&](const auto& each) { return each.text == like.text && each.layer == like.layer; };
     const auto found = std::ranges::find_if(texts, is_like);
@@ -109,7 +109,7 @@ struct Picture {
   std::set<Id> in_front;
 };
 
-// A control whose id went to the next one of its name, when the row that it stands in moved: the id numbers rows, so
+// Finds a control whose id went to another control of the same name when its row moved. Such ids number the rows, so
 // the pointer takes the next row's control for the one that was pressed.
 std::optional<WidgetNode> numbered_control(const Picture& before, const Picture& after) {
   constexpr float HIGHEST_ROW = 100;
@@ -148,7 +148,7 @@ void press_and_release(SignedIn& client) {
   client.frame();
 }
 
-// Harness::key waits until what it answers was there to see.
+// Harness::key would wait until a user has seen what the first press did.
 template <Key key> void press_key(SignedIn& client) {
   for (const bool pressed : {true, false})
     client.screen.event(toolkit::event::KeyPress{.key = key, .pressed = pressed});
@@ -184,7 +184,8 @@ template <Key key> void press_key_twice(Stage& stage, const WidgetNode& control)
   press_twice(stage.client, press_key<key>);
 }
 
-// What is asked of the server for the user. The client itself says who types and what is read, and keeps settings.
+// Counts the requests that do something for the user. Those that the client sends by itself don't count: typing, read
+// marks and settings.
 ptrdiff_t count_deeds(const testing::Server& server) {
   return std::ranges::count_if(server.seen("/"), [](const auto& request) {
     return (request.method == "POST" || request.method == "PUT" || request.method == "DELETE") &&
@@ -221,7 +222,7 @@ void try_sight(const Sight& sight, Used& used, void (*use)(Stage&, const WidgetN
     try {
       if (!stage || !stage->is_there()) stage.emplace(sight);
     } catch (const testing::OutOfReach&) {
-      return;  // the tour tells what is missing
+      return;  // the tour reports what is missing
     }
     const auto control = stage->control_besides(used);
     if (!control) return;
@@ -229,7 +230,7 @@ void try_sight(const Sight& sight, Used& used, void (*use)(Stage&, const WidgetN
     INFO("at ", control->label);
     try {
       use(*stage, *control);
-    } catch (const testing::OutOfReach&) {  // only a part of it shows
+    } catch (const testing::OutOfReach&) {  // only a part of the control shows
     }
     CHECK_FALSE(stage->has_posted_draft());
   }
@@ -241,7 +242,7 @@ void post_a_card(testing::Server& server, SignedIn&) {
                json::object({{"embeds", json::list({card})}}));
 }
 
-// Buttons that ask in their own place before they do it, each with its question.
+// Buttons that show a question in their own place before they do anything, each with its question.
 constexpr Sight ASKED_AGAIN[] = {
     {"Direct Messages > {friend} > hover Block", "Click again to block"},
     {"hover A recipe > hover Remove all embeds…", "Click ✕ again…", {.arrange = post_a_card}},
@@ -249,7 +250,7 @@ constexpr Sight ASKED_AGAIN[] = {
     {"User Settings > Connected Apps > hover Deauthorize", "Click again to confirm"},
 };
 
-// Each control once, wherever it is seen first.
+// Tries each control once, at the first sight that has it.
 void try_everything(Alike alike, void (*use)(Stage&, const WidgetNode&)) {
   const testing::Cage cage;
   Used used(alike);
@@ -281,10 +282,10 @@ TEST_CASE("a double click doesn't answer the question that its first half brings
       press(stage.client);
       stage.client.settle();
       CHECK(stage.is_there());
-      stage.client.screen.advance(1);  // by now it was seen
+      stage.client.screen.advance(1);  // by now the user has seen the question
       press(stage.client);
       stage.client.settle();
-      stage.client.screen.advance(1);  // it fades
+      stage.client.screen.advance(1);  // the question fades out
       stage.client.settle();
       CHECK_FALSE(stage.is_there());
     }

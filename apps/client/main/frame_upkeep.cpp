@@ -15,8 +15,8 @@
 namespace client {
 namespace {
 
-// The session for which movements were last looked after. With an account its pictures go, so a layer that fades out
-// after a change of account is ended at once.
+// The session of the last frame. A change of account drops the old one's pictures, so layers that are still fading out
+// end at once.
 struct MovedFor {
   uint64_t session = 0;
   static constexpr auto lives = base::Lives::Program;

@@ -2,7 +2,7 @@
 
 #include "app/app.h"
 
-// Steps of a frame that tell the rooms below the application what they need to know of it.
+// Steps of a frame that pass on to the lower rooms what they need to know about the application.
 namespace client {
 
 void follow_language(app::App&, toolkit::Context&);

@@ -17,8 +17,8 @@
 #include "ui/chat/list/message_list.h"
 #include "ui/quick_switcher/quick_switcher.h"
 
-// What a day of the whole client costs somebody in 200 servers, beside somebody in two. Where the second column is much
-// the greater, something grows faster than the work.
+// What everyday actions in the whole client cost with 200 servers, compared with two. Where the second column is much
+// larger, something grows faster than the work.
 namespace {
 
 using namespace discord::testing;
@@ -35,7 +35,7 @@ double processor_ms() {
 }
 
 struct Cost {
-  double first = 0, usual = 0;  // of the slowest frame of the first three, and of those after them
+  double first = 0, usual = 0;  // the slowest of the first three frames, and the median of the others
 };
 
 void receive(SignedIn& client, const char* name, const json::Value& data) {
@@ -56,7 +56,7 @@ void turn_wheel(SignedIn& client, toolkit::Vec2 over, int frame) {
   client.screen.wheel({0, frame % 40 < 20 ? -300.f : 300.f});
 }
 
-// Somebody writes where nobody looks.
+// Somebody writes in a channel that isn't open.
 void write_elsewhere(SignedIn& client, int frame) {
   receive(client, "MESSAGE_CREATE",
           json::object({{"id", new_id()},

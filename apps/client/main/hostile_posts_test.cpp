@@ -23,7 +23,7 @@ std::string repeated(std::string_view text, int count) {
   return all;
 }
 
-// Stickers that one file each keeps busy for minutes, or fills the memory.
+// Stickers whose single file would take minutes to draw, or fill the memory.
 const std::string ELLIPSE = R"({"ty": "el", "p": {"k": [50, 50]}, "s": {"k": [90, 90]}})";
 const std::string BUSY =
     fmt::format(R"({{"fr": 30, "op": 900, "layers": [{{"ty": 4, "ks": {{}}, "shapes": [{}{}]}}]}})",
@@ -57,7 +57,7 @@ TEST_CASE("whatever a stranger posts, no frame takes a second, and the client no
   server.world.address = host.address();
   testing::SignedIn ana{server, "ana"};
   const net_images::Loaders loaders(ana.screen.ctx(), {});
-  std::ofstream("/proc/self/clear_refs") << 5;  // the most memory is counted anew
+  std::ofstream("/proc/self/clear_refs") << 5;  // resets the highest memory use
   const size_t before = most_megabytes();
 
   const auto post = [&](const Value& fields) {
@@ -73,7 +73,7 @@ TEST_CASE("whatever a stranger posts, no frame takes a second, and the client no
     Value files = json::list();
     files.push(json::object({{"id", 1}, {"filename", name}, {"size", file.size()}, {"url", address}}));
     post(json::object({{"attachments", std::move(files)}}));
-    // The last one is shown: nobody unpacks its texts.
+    // The last sticker is shown, since its texts aren't unpacked.
     CHECK(server.until([&] { return video::has_failed(address) || loaders.sizes().animations > 0; }));
   }
   for (const std::string& text : {std::string(4 << 20, 'x'), repeated("**", 1 << 20), repeated("> ", 1 << 20)})

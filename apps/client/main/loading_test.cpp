@@ -6,7 +6,7 @@
 
 namespace {
 
-// What a screen asks the service for, and a text of the answer.
+// A screen, the path that it loads from the service, and a text that shows when the answer is there.
 struct Shown {
   std::string_view way, path, content;
 };

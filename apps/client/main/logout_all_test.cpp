@@ -14,7 +14,7 @@ namespace {
 
 using discord::model::AccountId, std::filesystem::exists;
 
-// Two accounts at one server, one at another, and the login of an older version that noted no server for it.
+// Two accounts at one server, one at another, and a login that an older version saved without its server.
 struct SavedLogins {
   discord::testing::ChatServer server, other;
   const std::filesystem::path config = data_folders::config();

@@ -1,6 +1,6 @@
-// A seeded monkey clicks, types and resizes while the server takes things away under it; every fifth seed is in
-// the demo, and to every second one the server also answers nonsense. Nothing may crash, assert, keep asking the server
-// or give two widgets one id. For a long run, under the address sanitizer too:
+// A monkey test: random clicks, keys and window sizes from a seed, while the server removes things that are in use.
+// Every fifth seed runs in the demo, and every second one also gets nonsense from the server. Nothing may crash,
+// assert, keep asking the server or give two widgets one id. For a long run, also under the address sanitizer:
 //   TALVERNO_MONKEY="FIRST_SEED ROUNDS [MOST_MINUTES]" client_tests -tc='*monkey*'
 // With TALVERNO_MONKEY_TELLS set, it names every step.
 #include <chrono>
@@ -105,7 +105,7 @@ class Monkey {
     me_.screen.advance(0.3);
     // Often the next thing happens while answers are still on their way.
     below(3) ? server_.settle() : me_.frame();
-    // Who lists one thing twice gets two widgets for it.
+    // Nonsense from the server may list a thing twice, which gives its two widgets one id.
     if (testing::has_met_double_ids(me_.screen.ctx()) && !server_.gateway.mutate)
       throw std::logic_error(fmt::format("two widgets have one id, after {}", fmt::join(last_steps_, testing::THEN)));
   }
@@ -126,7 +126,7 @@ class Monkey {
     me_.screen.key(stroke.key, stroke.modifiers);
   }
 
-  // Answers when the newest of them appeared.
+  // Returns when the newest layer appeared.
   int note_layers(const std::vector<WidgetNode>& widgets) {
     std::map<uint64_t, int> now;
     int newest = 0;
@@ -137,7 +137,8 @@ class Monkey {
     return newest;
   }
 
-  // Of a few in the dialog or menu that opened last, the one that was used least: so it gets into every corner.
+  // Uses a widget of the dialog or menu that opened last. Of a few random ones it takes the one that was used least, to
+  // get into every corner.
   void use_a_widget(PointerButton button) {
     auto widgets = me_.screen.widgets();
     std::erase_if(widgets, [](const WidgetNode& each) { return each.kind == WidgetNode::Label || !each.enabled; });
@@ -159,7 +160,7 @@ class Monkey {
 
   const testing::Sight& any_sight() { return testing::sights()[below(testing::sights().size())]; }
 
-  // As far as the way still exists. Often the server meddles just when the dialog is open.
+  // Goes as far as the way still exists. Often the server changes something just when the dialog is open.
   void go_to(const testing::Sight& sight) {
     try {
       walk(me_, testing::with_cast(note(std::string(sight.way)), account_ == testing::DEMO));
@@ -177,7 +178,7 @@ class Monkey {
     go_to(any_sight());
   }
 
-  // By clicks alone it would seldom get that far.
+  // Random clicks alone would seldom get into the settings.
   void open_settings() {
     const app::Place place = app::place(me_.app);
     note("settings");
@@ -210,10 +211,10 @@ class Monkey {
   }
 
   std::mt19937 random_;
-  std::map<std::string, int>& uses_;  // by label, over all rounds
-  std::map<uint64_t, int> appeared_;  // by layer, in clicks
+  std::map<std::string, int>& uses_;  // by label, in all rounds
+  std::map<uint64_t, int> appeared_;  // by layer: after how many clicks
   int clicks_ = 0;
-  std::deque<std::string> last_steps_;  // the clock is in some labels, so a seed may go another way next time
+  std::deque<std::string> last_steps_;  // kept since a seed may go another way next time: some labels contain the time
   std::string_view account_;
   testing::Server server_;
   testing::SignedIn me_;

@@ -15,11 +15,11 @@ namespace {
 
 std::mutex lock;
 std::function<void(By)> quit = [](By) { base::end_program(EXIT_SUCCESS); };
-instance::Running* running = nullptr;  // to the very end
+instance::Running* running = nullptr;  // until the process ends
 
 void asked_to_quit(By by, std::string_view name) {
   log::info("talverno::diagnostics", "{} asks this one to close", name);
-  installation::end_run();  // whatever cuts it short now is no crash
+  installation::end_run();  // if the process is killed from now on, that is no crash
   const std::scoped_lock held(lock);
   quit(by);
 }

@@ -9,8 +9,8 @@
 #include "ui/call/staged_call_test.h"
 #include "voice/testing/fake_devices.h"
 
-// The programs as they are built, driven from outside. They take a while and must be built first, so ctest runs this
-// by its name (client/real_call) and the folder's run skips it.
+// Runs the built programs and controls them from outside. This takes a while, and the programs must be built first, so
+// ctest runs it by its name (client/real_call) and the folder's run skips it.
 namespace {
 
 using namespace std::chrono_literals;
@@ -37,7 +37,7 @@ bool eventually(const auto& is_so) {
   return false;
 }
 
-// Where to click, as a client in this process lays out the same scenes.
+// Where to click. A client in this process lays out the same scenes to find these places.
 struct Places {
   Places() {
     ui::call::StagedCall stage;
@@ -55,7 +55,7 @@ struct Places {
     stage.enter();
     camera = place(stage.ana, toolkit::Id::of("voice_camera"));
     share = place(stage.ana, toolkit::Id::of("voice_stream"));
-    for (const char* name : {"dan", "eve", "ben"}) stage.seat(name);  // the server has seated the first two
+    for (const char* name : {"dan", "eve", "ben"}) stage.seat(name);  // the server puts the first two into the call
     discord::testing::start_stream(stage.server.world, stage.id("ben"));
     watch = stage.tile("ben").center();
     stage.ana.app.state<golive::SharePicker>().dialog = {
@@ -67,7 +67,7 @@ struct Places {
   Vec2 anas_lounge, bens_lounge, camera, share, watch, go_live, close;
 };
 
-// Somebody's computer: a screen with room beside the window, a home folder, a microphone that hums and a loudspeaker.
+// One user's computer: a screen with room beside the window, a home folder, a microphone that hums and a loudspeaker.
 class Machine {
  public:
   Machine(std::string name, int hertz, sound_test::SoundServer& sound, const std::string& server)
@@ -107,7 +107,7 @@ class Machine {
     std::this_thread::sleep_for(500ms);
   }
 
-  // What the program has logged since the last thing that it was asked for.
+  // Waits until the program logs these words, after those of the last call.
   bool logs(std::string_view words) {
     return eventually([&] {
       const size_t at = log().find(words, log_read_);
@@ -130,7 +130,7 @@ class Machine {
     return eventually([&] { return is_hearing(other); });
   }
 
-  // A patch of that colour, larger than any button.
+  // Whether the screen shows an area of that colour that is larger than any button.
   bool is_seeing(uint32_t rgb) const {
     const std::string pixels =
         output_of(fmt::format("import -display {} -window root -resize 10% -depth 8 rgb:-", display_));

@@ -52,7 +52,7 @@ class Orca {
   }
   ~Orca() {
     std::error_code ignored;
-    std::filesystem::remove(home_ / "session", ignored);  // with it the session ends
+    std::filesystem::remove(home_ / "session", ignored);  // this ends the session
     session_.reset();
     std::filesystem::remove_all(home_, ignored);
   }
@@ -61,7 +61,7 @@ class Orca {
     std::system(fmt::format("DISPLAY={} timeout 60 xdotool {} >/dev/null 2>&1", display_, keys).c_str());
   }
 
-  // Since the last thing that was waited for.
+  // Waits until the reader says these words, after those of the last call.
   bool says(const std::string& words) {
     for (const auto end = std::chrono::steady_clock::now() + 90s; std::chrono::steady_clock::now() < end;) {
       const std::string log = files::read(home_ / "orca.log").value_or("");

@@ -14,7 +14,7 @@ using namespace discord::testing;
 using app::App, discord::model::Snowflake, toolkit::Key;
 namespace routes = discord::routes;
 
-// Enter sends each of them.
+// Enter sends each of these forms.
 TEST_CASE("the answer to a form that was closed leaves the one alone that is open by then") {
   testing::Server server;
   testing::SignedIn ana{server, "ana"};

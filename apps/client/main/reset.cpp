@@ -16,7 +16,7 @@ namespace {
 
 constexpr const char* LOG = "talverno::app";
 
-// An account whose server doesn't answer in time is forgotten all the same.
+// An account is forgotten even if its server doesn't answer in time.
 void log_everybody_out() {
   constexpr std::chrono::seconds LONGEST{4};
   const auto deadline = std::chrono::steady_clock::now() + LONGEST;
@@ -35,7 +35,7 @@ void log_everybody_out() {
 }
 
 void remove_files() {
-  files::wait_until_kept();  // or it would be written afterwards
+  files::wait_until_kept();  // otherwise files would be written after the removal
   std::error_code missing;
   for (const auto& entry : std::filesystem::directory_iterator(data_folders::config(), missing))
     if (entry.path().filename() != "talverno.log") files::remove_tree(entry);

@@ -2,8 +2,8 @@
 
 namespace client {
 
-// Once the window has closed and nothing is saved any more: logs every account out, removes the settings and the
-// caches.
+// Logs out every account and removes the settings and caches. Call this when the window has closed and nothing is saved
+// any more.
 void reset();
 void reset_and_restart();
 

@@ -39,7 +39,7 @@ void handle_event(app::App& app, const base::Parcel& event) {
 }
 
 void handle_events(app::App& app, toolkit::Context&) {
-  // The session is asked anew each time: an event may have started another one.
+  // The session is looked up each time, since an event may have started another one.
   while (const auto event = app.link().take(app.state<app::Session>().number)) handle_event(app, *event);
 }
 
@@ -49,7 +49,7 @@ void handle_gateway(app::App& app, backend::events::Gateway&& event) {
   reload_changed_pages(app, *dispatch);
   const auto handlers = dispatch_handlers();
   const auto handler = std::ranges::find(handlers, dispatch->name, &DispatchHandler::name);
-  if (handler == handlers.end()) return;  // the service sends much that no client of this kind needs
+  if (handler == handlers.end()) return;  // the service sends many dispatches that this client doesn't need
   const auto run = [&app, handler, data = std::move(dispatch->data)](AsOf as_of) {
     std::visit(Run{app, handler->name, json::lenient(data), as_of}, handler->run);
   };

@@ -31,7 +31,7 @@ using namespace std::chrono_literals;
 using discord::model::Message, discord::testing::GENERAL, discord::testing::VoiceRooms;
 using toolkit::Context;
 
-// The service as it is documented, each of whose hosts refuses what is another's.
+// The service as it is documented: each of its hosts refuses requests that belong to another host.
 struct ServiceItself {
   ServiceItself() {
     server.with_world(discord::testing::furnish);
@@ -47,7 +47,7 @@ struct ServiceItself {
     });
   }
 
-  // In their order.
+  // The hosts that were asked for a gateway, in the order of the requests.
   std::vector<std::string> gateways() const {
     std::vector<std::string> hosts;
     for (const auto& request : server.seen("/gateway"))
@@ -64,7 +64,7 @@ struct ServiceItself {
   std::string token;
 };
 
-// The program without its window, on a machine where those files lie.
+// The program without its window, on a machine with these files.
 struct Client {
   explicit Client(const std::filesystem::path& files) {
     fonts::install_fonts(screen.ctx(), "en-US");
@@ -158,13 +158,13 @@ TEST_CASE_FIXTURE(ServiceItself, "who has an account at Discord signs in there a
 
   for (const auto& request : server.seen("")) {
     CAPTURE(request.path);
-    CHECK_FALSE(request.path.empty());  // what was asked of a host that hasn't it
+    CHECK_FALSE(request.path.empty());  // empty: a request went to a host that doesn't serve it
     if (net::find_header(request.headers, "host") != web)
       CHECK_FALSE(net::find_header(request.headers, "authorization"));
   }
 }
 
-// The media's way, which must be public, is that of every call.
+// Tests only the connection to the voice server: the media would need a public address.
 TEST_CASE_FIXTURE(ServiceItself, "a call at Discord goes to the voice server that it names") {
   const Folder files;
   Client ana(files.path);

@@ -83,7 +83,7 @@ net::Headers headers_of(std::string_view head) {
   return headers;
 }
 
-// One connection for the gateway; whatever else is asked gets no answer.
+// Serves one connection for the gateway. All other requests get no answer.
 net::Task<> serve(std::shared_ptr<Gateway> gateway) {
   const net::Listener listener;
   gateway->port = listener.port();
@@ -121,7 +121,7 @@ TEST_CASE("bench: session, from the last byte of a READY of 10 MB to the first f
     client.app.state<app::Session>().server = fmt::format("http://127.0.0.1:{}", gateway->port.load());
     app::start_session(client.app, {}, "token");
     while (!client.app.store()->me) client.frame();
-    client.frame();  // the one before drew while the servers came
+    client.frame();  // the frame before drew while the servers were being loaded
     times.push_back(ms(Clock::now() - gateway->sent));
   }
   std::ranges::sort(times);

@@ -10,7 +10,7 @@
 #include "main/frame_steps.h"
 #include "ui/main_frame/frame_pieces.h"
 
-// Branches add their lines side by side, and git merges them without a question: a line may come twice.
+// Git merges these tables without conflicts when several branches add lines, so a line may come twice.
 namespace {
 
 template <class Rows, class Key> void check_no_line_twice(const Rows& rows, Key key_of) {
@@ -37,7 +37,7 @@ TEST_CASE("no line stands twice in the tables") {
 
 TEST_CASE("the real backend and the demo know the same commands") {
   const auto short_name = [](std::string_view name) { return name.substr(name.rfind(':') + 1); };
-  std::set<std::string_view> real, in_demo{"StartSession"};  // which the demo's loop takes itself
+  std::set<std::string_view> real, in_demo{"StartSession"};  // the demo's loop handles it itself
   for (const backend::CommandHandler& line : backend::command_handlers()) real.insert(short_name(line.name));
   for (const demo::CommandHandler& line : demo::command_handlers()) in_demo.insert(short_name(line.name));
 

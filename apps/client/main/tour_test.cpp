@@ -1,6 +1,7 @@
-// Each sight of testing/sights.cpp: a user can get there, it lies inside the window, its texts can be read, it rests
-// when it is left open, and Escape closes it. So do its select lists and submenus. PICTURES=folder saves a picture of
-// each (testing/look.h), and SIGHT="Pin Message" visits only those whose way or sign holds these words.
+// Each sight of testing/sights.cpp: a user can get there, it is inside the window, its texts can be read, it stops
+// asking for frames when it is left open, and Escape closes it. The same holds for its select lists and submenus.
+// PICTURES=folder saves a picture of each (testing/look.h), and SIGHT="Pin Message" visits only the sights whose way or
+// sign contains these words.
 #include <chrono>
 #include <cstdlib>
 #include <map>
@@ -32,7 +33,7 @@ namespace {
 
 using testing::Sight, testing::SignedIn, testing::with_cast, toolkit::Id;
 
-// Those that show something whose name begins so.
+// The layers that show something whose name begins like this.
 std::set<Id> layers_with(SignedIn& client, const Sight& sight, std::string_view name = "…") {
   // A button's tooltip often repeats the title of what it opens.
   const bool counts_tooltips = sight.way_out == testing::HOVERS;
@@ -49,7 +50,7 @@ std::string name_of(const std::source_location& line) {
   return fmt::format("{}:{}", line.file_name(), line.line());
 }
 
-// Who wants more than three frames a second, though nobody has touched the window for minutes.
+// The code that asks for more than three frames a second, although nobody has touched the window for minutes.
 std::string restless(SignedIn& client) {
   constexpr double STEP = 0.3;
   constexpr auto LONGER_THAN_A_STEP = std::chrono::milliseconds(350);
@@ -63,7 +64,7 @@ std::string restless(SignedIn& client) {
   client.frame();
   std::set<std::string> busy;
   for (const std::source_location& cause : ctx.redraw_causes()) busy.insert(name_of(cause));
-  // What goes by the wall's clock, which hardly moves here, may seem to want more until its second is over.
+  // Code that goes by the real clock, which hardly moves here, may seem to ask for more until its second is over.
   const auto end = std::chrono::steady_clock::now() + LONGER_THAN_A_STEP;
   while (!busy.empty() && std::chrono::steady_clock::now() < end) {
     client.screen.advance(STEP);
@@ -74,7 +75,7 @@ std::string restless(SignedIn& client) {
   return fmt::format("{}", fmt::join(busy, ", "));
 }
 
-// What was asked again and again since there were that many requests.
+// The requests that were sent again and again after the first `before` ones.
 std::string repeated(const testing::Server& server, size_t before) {
   constexpr size_t MOST = 2;  // some answers are renewed after minutes
   std::map<std::string, size_t> times;

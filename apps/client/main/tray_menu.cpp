@@ -24,7 +24,8 @@ void reset(App& app) {
   app::quit_at_once(app);
 }
 
-// The desktop asks for the password of a locked keyring. Whoever doesn't give it learns what a reset would leave there.
+// The desktop asks for the password of a locked keyring. If the user doesn't enter it, a question says what a reset
+// would leave in the keyring.
 void open_keyring_and_reset(App& app) {
   app::run_in_thread(app, "reset", [list = app.state<accounts::Saved>().list](const app::Mailbox& mail) {
     const auto is_locked = [](const accounts::Account& account) {

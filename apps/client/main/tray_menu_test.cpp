@@ -42,7 +42,7 @@ struct InTray {
     });
   }
 
-  // True: the program goes on.
+  // True: the program keeps running.
   bool close_window() {
     const auto& output = ana.screen.frame([&](toolkit::Context& ctx) {
       ctx.input().window.close_requested = true;

@@ -31,13 +31,13 @@ bool load_every_module() {
     std::fprintf(stderr, "%s\n", module.error().text.c_str());
     return false;
   }
-  if (dlopen("libGL.so.1", RTLD_LAZY)) return true;  // as the window will
+  if (dlopen("libGL.so.1", RTLD_LAZY)) return true;  // the window will do the same
   std::fputs("the package libgl1 is missing\n", stderr);
   return false;
 }
 
-// In folders of its own, so that neither the user's files nor the desktop notice. Only a crash counts: some machines
-// have no OpenGL without a screen, and a busy one may take too long.
+// Runs in folders of its own, so that it touches neither the user's files nor the desktop. Only a crash counts as a
+// failure: some machines have no OpenGL without a screen, and a busy one may take too long.
 bool survives_first_picture() {
   constexpr std::chrono::seconds LONGEST{20};
   constexpr int SIGNALS = 128;
@@ -61,7 +61,7 @@ class UntilPainted : public appshell::Application {
   explicit UntilPainted(std::unique_ptr<appshell::Application> client) : client_(std::move(client)) {}
 
   void update(toolkit::Context& ctx, const appshell::FrameInfo& frame) override {
-    if (frame.last_cpu_seconds) std::_Exit(EXIT_SUCCESS);  // how it ends is no part of the trial
+    if (frame.last_cpu_seconds) std::_Exit(EXIT_SUCCESS);  // the trial doesn't cover how the program ends
     client_->update(ctx, frame);
     ctx.request_redraw();
   }

@@ -1,13 +1,13 @@
 #pragma once
 
-// Whether this version can run here, as installers and restarts ask by --check.
+// Checks whether this version can run here. Installers and restarts do so with --check.
 namespace trial {
 
-// Loads every module with the libraries behind it, then has the first picture painted. What doesn't work is told on the
-// standard error. Answers the exit code.
+// Loads every module with its libraries, then paints the first picture in another process. Writes what doesn't work to
+// the standard error. Returns the exit code.
 int run();
 
-// For --first-picture: the demo, on no screen, until it has painted.
+// For --first-picture: runs the demo without a screen until it has painted.
 int paint_first_picture();
 
 }

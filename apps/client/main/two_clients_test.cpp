@@ -61,7 +61,7 @@ struct SignedIn {
     return history ? history->messages : NONE;
   }
 
-  // As they stand there; those on their way are in brackets.
+  // The messages as they are listed; those on their way are in brackets.
   Texts texts() {
     Texts texts;
     for (const Message& message : messages())
@@ -132,7 +132,7 @@ TEST_CASE_FIXTURE(Conversation,
   ben.write("No, thanks.");
   ben.write("Well, one.");
   check_both_show({"Tea?", "With milk.", "Sugar?", "No, thanks.", "Well, one."});
-  CHECK(ana.app.state<app::Toasts>().list.size() <= 1);  // that the login can't be saved
+  CHECK(ana.app.state<app::Toasts>().list.size() <= 1);  // at most the one that the login can't be saved
 }
 
 TEST_CASE_FIXTURE(Conversation, "a message arrives once, whatever the server does to the request") {
@@ -221,7 +221,7 @@ TEST_CASE_FIXTURE(Alone, "another server's account with the same id gets nothing
   client.frame();
   files::replace(data_folders::of_account(ana) / "file", "kept");
 
-  ChatServer other;  // of the same people
+  ChatServer other;  // with the same people
   std::string token;
   using discord::testing::World;
   server.with_world([&](World& world) {
@@ -271,7 +271,7 @@ TEST_CASE_FIXTURE(Alone, "an account that an older version had at another server
   CHECK(files::read(data_folders::of_account(right) / "file") == "kept");
 }
 
-// Takes every question and answers none, like one that waits for its user's password.
+// Accepts every request and answers none, like a desktop that waits for its user's password.
 class SilentDesktop {
  public:
   SilentDesktop() {

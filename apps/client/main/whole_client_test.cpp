@@ -31,7 +31,7 @@ namespace {
 using discord::model::Message, discord::model::Snowflake;
 using toolkit::Context, toolkit::Key;
 
-// The program on the demo's world, with everything but a window.
+// The program with the demo's data, and with everything but a window.
 struct WholeClient {
   toolkit::testing::Harness screen;
   app::App app{screen.ctx(), backend::spawn_network_thread(true)};
@@ -51,7 +51,7 @@ struct WholeClient {
     while (n-- > 0) frame();
   }
 
-  // The demo takes its time, as people do.
+  // Waits up to 20 seconds, since people in the demo take their time to answer.
   bool frames_until(auto&& condition) {
     using Clock = std::chrono::steady_clock;
     for (const auto end = Clock::now() + std::chrono::seconds(20); Clock::now() < end;) {

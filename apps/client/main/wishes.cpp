@@ -27,7 +27,7 @@
 
 namespace app::wishes {
 
-// What a lower room wishes -> the higher room that does it.
+// A lower room's wish -> the higher room that fulfils it.
 void ToggleUserPopout::operator()(App& app) const { ui::profile::toggle_user_popout(app, user, guild, at); }
 void LeaveCall::operator()(App& app) const {
   if (!only_in) return voice_call::leave_with_account(app);

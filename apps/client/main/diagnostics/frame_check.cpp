@@ -30,7 +30,7 @@ bool looks_like(uint32_t pixel, uint32_t marker) {
 }
 
 struct Block {
-  int left = CORNER_WIDTH, top = CORNER_HEIGHT, right = -1, bottom = -1;  // all within it
+  int left = CORNER_WIDTH, top = CORNER_HEIGHT, right = -1, bottom = -1;  // the first and last pixels within the block
 };
 
 // The marker's edges may be blurred.

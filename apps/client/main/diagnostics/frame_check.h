@@ -10,7 +10,8 @@
 #include "app/app.h"
 
 // Some graphics drivers draw a window without the system's frame out of place. Once for each driver, two small markers
-// are painted into the window's corner and read back; if they are off, the window gets the system's title bar.
+// are painted into the window's corner and read back; if they are in the wrong place, the window gets the system's
+// title bar.
 namespace diagnostics {
 
 struct Offset {
@@ -18,7 +19,7 @@ struct Offset {
   bool operator==(const Offset&) const = default;
 };
 
-inline constexpr uint16_t CORNER_WIDTH = 56, CORNER_HEIGHT = 44;  // room for markers that are off by a title bar
+inline constexpr uint16_t CORNER_WIDTH = 56, CORNER_HEIGHT = 44;  // has room for markers that are off by a title bar
 std::optional<Offset> find_markers(std::span<const uint32_t> corner);
 
 class FrameCheck {

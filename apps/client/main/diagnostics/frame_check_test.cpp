@@ -26,7 +26,7 @@ struct Checked {
   testing::Client client;
   prefs::Appearance& appearance = client.app.state<prefs::Appearance>();
 
-  // How often the window was read in half a minute.
+  // Returns how often the window was read in half a minute.
   int run(std::optional<Offset> answer) {
     std::atomic<int> searches = 0;
     FrameCheck check(client.app, "driver", [&] { return ++searches, answer; });

@@ -5,8 +5,8 @@
 
 namespace diagnostics {
 
-// Gives the system back free memory and the pages of code that has run once. It needs no thread and no wake-up of its
-// own: a frame comes every few seconds in any case.
+// Gives free memory, and the pages of code that ran only once, back to the system. It needs no thread and no wake-up of
+// its own: a frame comes every few seconds in any case.
 class IdleMemory {
  public:
   void look(app::App&, toolkit::Context&);  // in every frame after the first picture

@@ -8,7 +8,8 @@ namespace net_images {
 class Loaders;
 }
 
-// With TALVERNO_PERF in the environment, the log tells every five seconds what the frames cost and who asked for them.
+// With TALVERNO_PERF in the environment, the log says every five seconds what the frames cost and which lines of code
+// asked for them.
 namespace diagnostics {
 
 void note_frame_start(app::App&, toolkit::Context&);

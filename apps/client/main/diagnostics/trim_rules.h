@@ -16,10 +16,11 @@ struct Sample {
   bool plays_video = false;
 };
 
-// Memory that has come without the client's heap growing: pages of files that something has read through.
+// Memory that has grown although the client's heap hasn't: pages of files that some program has read, such as a virus
+// scan.
 class OutsideReadRule {
  public:
-  std::optional<int64_t> look(const Sample&);  // asked about every second: how much of it to hand back now
+  std::optional<int64_t> look(const Sample&);  // called about every second; returns how much of it to hand back now
 
  private:
   Sample previous_;
@@ -27,22 +28,22 @@ class OutsideReadRule {
   std::optional<int64_t> trimmed_at_;
 };
 
-// The heap's free memory goes sooner than pages of files, which would have to be read again. After a minute the
-// pictures that nobody sees any more have been freed, and some emoji after ten.
+// Free memory of the heap is handed back sooner than pages of files, which would have to be read again. Pictures that
+// are out of sight have been freed after a minute, and some emoji after ten.
 class RestRule {
  public:
-  bool look(const Sample&);  // asked about every second
+  bool look(const Sample&);  // called about every second
 
  private:
   int64_t trimmed_at_ = 0;
 };
 
-// The rules below are asked about every ten seconds whether to trim now.
+// The rules below are called about every ten seconds and return whether to trim now.
 
 // After a trim, the next one has to wait until memory has grown again.
 struct LastTrim {
   int64_t at = 0;
-  std::optional<int64_t> baseline;  // at the first look after it
+  std::optional<int64_t> baseline;  // memory at the first look after the trim
 
   bool is_outgrown(const Sample&, int64_t pause);
 };
@@ -64,11 +65,11 @@ class IdleRule {
   std::optional<LastTrim> last_;
 };
 
-// Once after the start, then whenever memory has come to rest far above what the client needs when nothing happens.
+// Trims once after the start, and then whenever memory stays far above what the client needs when nothing happens.
 class GrowthRule {
  public:
   bool look(const Sample&);
-  void note_trim(int64_t now);  // one that was made for another reason
+  void note_trim(int64_t now);  // a trim that was made for another reason
 
  private:
   std::optional<int64_t> trimmed_at_;

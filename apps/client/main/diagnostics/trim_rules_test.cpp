@@ -9,7 +9,7 @@ namespace {
 using namespace diagnostics;
 using Times = std::vector<int64_t>;
 
-// Ten minutes, with 100 MB unless `arrange` says otherwise.
+// Returns when the rule trims within ten minutes, with 100 MB unless `arrange` says otherwise.
 template <class Rule> Times trims(auto arrange) {
   Rule rule;
   Times times;
