@@ -26,7 +26,7 @@ using std::chrono::milliseconds, std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 struct ClientState {
-  std::string base;  // a login never follows a change of server
+  std::string base;  // fixed: the login must not go to another server
   std::string token;
   uint64_t token_number = 0;  // tells whether a refused token is still the one in use
   bool refused = false, is_gateway_away = false;
@@ -58,9 +58,10 @@ bool is_success(const net::HttpAnswer& answer) {
   return answer.status >= 200 && answer.status <= 299;
 }
 
-// A server that is starting, or a proxy before one that is down, answers with what it has: a 404 and a page, say.
+// False: the answer comes from a server that is still starting, or from a proxy whose server is down. Both may answer
+// with a 404 and a web page, for example.
 bool is_from_service(const net::HttpAnswer& answer) {
-  constexpr int TOO_LARGE = 413;  // means the same whoever says it
+  constexpr int TOO_LARGE = 413;  // means the same if a proxy says it
   if (answer.status == TOO_LARGE) return true;
   if (is_success(answer)) return !is_web_page(answer.body);
   const json::Value body = read_body(answer.body);
@@ -68,7 +69,7 @@ bool is_from_service(const net::HttpAnswer& answer) {
 }
 
 ApiError read_refusal(int status, const std::string& body) {
-  constexpr size_t LONGEST = 300;  // it is shown
+  constexpr size_t LONGEST = 300;  // it is shown to the user
   const json::Value answer = read_body(body);
   const auto captcha = model::parse_captcha_request(body);
   const std::string why = answer["message"].kind() == json::Kind::Text ? api_error_text(answer)
@@ -80,7 +81,7 @@ ApiError read_refusal(int status, const std::string& body) {
   return error;
 }
 
-// What comes from messages and fields must not lead a request elsewhere.
+// Text from messages and input fields must not lead a request to another route.
 bool is_route(std::string_view path) {
   const auto fits = [](char c) { return uint8_t(c) > ' ' && c != 0x7F && c != '#' && c != '\\'; };
   const std::string_view route = path.substr(0, path.find('?'));
@@ -127,7 +128,8 @@ struct Sending {
   std::string route = ratelimit::route_key(method, path);
 };
 
-// A photo may take minutes on its way, and lie in buffers there long after its last byte has left, like a file.
+// A photo or another file may be on its way for minutes, and wait in the network's buffers long after its last byte has
+// left.
 std::chrono::seconds longest_silence(const Sending& sending) {
   constexpr size_t LARGE = 64 << 10;
   const bool is_large = !sending.form.empty() || (sending.body && sending.body->size() > LARGE);
@@ -161,7 +163,7 @@ struct Pause {
   bool all_routes = false, is_slow_mode = false;
 };
 
-// What a 429 asks for. None: it names no time, and is a refusal.
+// The pause that a 429 asks for. None: it names no time, and is a refusal.
 std::optional<Pause> wait_after_429(const net::HttpAnswer& answer) {
   const json::Value body = read_body(answer.body);
   double seconds = model::taken<double>(body["retry_after"]).value_or(NAN);
@@ -173,7 +175,7 @@ std::optional<Pause> wait_after_429(const net::HttpAnswer& answer) {
   return Pause{milliseconds(int64_t(std::clamp(seconds, is_slow_mode ? 1.0 : 0.0, 1e6) * 1000)), global, is_slow_mode};
 }
 
-// The answer; none: the service asked to wait, and the limits know for how long.
+// Returns the answer. None: the service asked to wait, and `limits` knows for how long.
 net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending, net::HttpRequest request,
                                                                milliseconds held_back) {
   const uint64_t row = reqlog::begin(sending.method, sending.path, held_back);
@@ -201,7 +203,7 @@ net::Task<ApiResult<std::optional<net::HttpAnswer>>> send_once(Sending& sending,
     ++sending.times_limited;
   }
   if (pause->time > ratelimit::LONGEST_WAIT) co_return std::unexpected(read_refusal(429, answer->body));
-  // In slow mode it has its turn in the end, however often others of the same user come first.
+  // In slow mode a message gets its turn in the end, however many others of the same user go first.
   if (pause->is_slow_mode) sending.client->limits.slow_down(sending.route, pause->time, asked);
   co_return std::nullopt;
 }
@@ -223,7 +225,7 @@ net::Task<ApiResult<net::HttpAnswer>> exchange(Sending sending, milliseconds hol
     auto answer = co_await send_once(sending, build_request(sending, used->token), held_back);
     if (!answer) co_return std::unexpected(std::move(answer).error());
     if (!*answer) continue;
-    // Nobody knows what became of the request, as without any answer.
+    // This isn't the service's own answer, so nobody knows what became of the request.
     if ((sending.client->is_gateway_away || is_success(**answer)) && !is_from_service(**answer))
       co_return failed(fmt::format("couldn't reach Discord (the server answered {})", (*answer)->status));
     if (is_login_refused(**answer)) mark_token_dead(*sending.client, *used);
@@ -239,7 +241,7 @@ ApiResult<std::string> accepted(ApiResult<net::HttpAnswer> answer) {
   return std::move(answer->body);
 }
 
-// The service may want a captcha before any request. One question, and one more try.
+// The service may ask for a captcha before any request. The user is asked once, and the request is sent once more.
 net::Task<ApiResult<net::HttpAnswer>> exchange_as_human(Sending sending, milliseconds hold = 0ms) {
   constexpr int BAD_REQUEST = 400;
   auto answer = co_await exchange(sending, hold);

@@ -17,11 +17,11 @@ struct ApiError : base::Error {
   int status;                                      // the HTTP status; 0: no answer, or one that couldn't be read
   std::optional<uint64_t> code;                    // the service's own error code: model/error_code.h
   std::optional<model::CaptchaChallenge> captcha;  // read from the body itself, not from the text
-  bool is_given_up = false;                        // its user has closed the captcha
+  bool is_given_up = false;                        // the user has closed the captcha
 
   // No answer, or one that says nothing about the request: nobody knows whether it was carried out.
   bool leaves_open() const { return status == 0 || status >= 500; }
-  bool is_temporary() const { return leaves_open() || status == 429; }  // no refusal: asked later, it may be granted
+  bool is_temporary() const { return leaves_open() || status == 429; }  // it may succeed later
 };
 
 template <class T> using ApiResult = Result<T, ApiError>;

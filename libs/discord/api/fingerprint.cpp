@@ -13,7 +13,7 @@
 namespace discord {
 namespace {
 
-// The embedded browser is given the same, so that its pages and our requests tell of one browser.
+// The embedded browser uses the same values, so that its pages and our requests seem to come from one browser.
 constexpr std::string_view BROWSER = "Safari", BROWSER_VERSION = "60.5";
 constexpr std::string_view USER_AGENT =
     "Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/60.5 Safari/605.1.15";

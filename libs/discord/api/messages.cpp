@@ -24,13 +24,13 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   co_return read_answer<Message>(answer).value_or(Message{});
 }
 
-// A message that was sent by now has a smaller id, though the line may hold it back and the clock be wrong.
+// Every message that was sent until now gets a smaller id, even if the line delays it or the clock is wrong.
 Snowflake end_of_doubt() {
   const auto end = std::chrono::system_clock::now() + 10min;
   return model::snowflake_at(end.time_since_epoch() / 1ms);
 }
 
-// Reads on behind `after`, up to the page that reaches `end`. None: it isn't there.
+// Looks for the sent message among those after `after`, up to the page that reaches `end`. None: it isn't there.
 net::Task<ApiResult<std::optional<Message>>>
 find_sent(ApiClient api, std::shared_ptr<const model::OutgoingMessage> sent, Snowflake& after, Snowflake end) {
   constexpr size_t PAGE = 50;

@@ -18,12 +18,12 @@ bool is_id(std::string_view part) {
   return !part.empty() && std::ranges::all_of(part, [](char c) { return c >= '0' && c <= '9'; });
 }
 
-// Limits are counted for each of these.
+// The service counts its limits for each of these separately.
 bool has_own_limits(std::string_view part) {
   return part == "channels" || part == "guilds" || part == "webhooks";
 }
 
-// What stands behind these differs from request to request without being a number.
+// The part after these differs from request to request, though it isn't a number.
 bool precedes_free_text(std::string_view part) {
   return part == "reactions" || part == "invites" || part == "templates" || part == "interactions" ||
          part == "gift-codes";
@@ -68,7 +68,7 @@ struct LimitState {
     steady_clock::duration window{};
     steady_clock::time_point reopens, stopped_until, slow_until;
     net::Turn waiting;
-    net::Queue<bool> slow_mode_ended;  // before its time
+    net::Queue<bool> slow_mode_ended;  // rung if it ends early
   };
 
   std::shared_ptr<Bucket> bucket(const std::string& route) {
@@ -79,13 +79,13 @@ struct LimitState {
 
   std::unordered_map<std::string, std::shared_ptr<Bucket>> routes;
   std::unordered_map<std::string, std::weak_ptr<Bucket>> shared;                // by the service's name for it
-  std::unordered_map<std::string, steady_clock::time_point> slow_mode_changes;  // by channel, when last
+  std::unordered_map<std::string, steady_clock::time_point> slow_mode_changes;  // by channel, the latest
   const std::shared_ptr<Bucket> all_routes = std::make_shared<Bucket>();
 };
 
 namespace {
 
-// Takes one request out of the window, or tells how long there is none.
+// Takes one request out of the window, or returns how long to wait for the next.
 steady_clock::duration take(LimitState::Bucket& bucket, steady_clock::time_point now) {
   if (const auto opens = std::max(bucket.stopped_until, bucket.slow_until); now < opens) return opens - now;
   if (now >= bucket.reopens) {
@@ -98,7 +98,8 @@ steady_clock::duration take(LimitState::Bucket& bucket, steady_clock::time_point
   return {};
 }
 
-// "/channels/1" of "GET /channels/1/messages/:id": the service's names for limits count for each of these.
+// Returns "/channels/1" for "GET /channels/1/messages/:id". A limit that the service names holds for each of these
+// separately.
 std::string_view owner_of(std::string_view route) {
   const size_t id = route.find_first_of("0123456789");
   return id == route.npos ? std::string_view() : route.substr(0, route.find('/', id)).substr(route.find('/'));
@@ -153,7 +154,7 @@ void RouteLimits::learn(const std::string& route, const http::Headers& answer) {
   const auto time = seconds(number_in(answer, "x-ratelimit-reset-after", 0));
   const bool same_window = now < bucket->reopens;
   bucket->limit = std::max(1u, uint32_t(number_in(answer, "x-ratelimit-limit", 1)));
-  // Answers overtake each other, and some requests are still on their way.
+  // The smaller number counts: answers overtake each other, and some requests are still on their way.
   bucket->left = same_window ? std::min(bucket->left, uint32_t(left)) : uint32_t(left);
   bucket->window = std::max<steady_clock::duration>(bucket->window, time);
   bucket->reopens = now + time;

@@ -29,7 +29,7 @@ milliseconds since(steady_clock::time_point moment) {
   return std::chrono::duration_cast<milliseconds>(steady_clock::now() - moment);
 }
 
-// An address without what is nobody's business: queries, and the tokens that stand in some routes.
+// An address without its private parts: queries, and the tokens in some routes.
 std::string public_part(std::string_view address) {
   if (address.starts_with("https://")) address.remove_prefix(8);
   std::string part(address.substr(0, address.find_first_of("?#")));

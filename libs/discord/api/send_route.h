@@ -7,12 +7,12 @@
 #include "discord/api/api_client.h"
 #include "discord/routes/route.h"
 
-// Sends the routes of discord/routes from the network thread, but for saves that have a Rebase.
+// Sends routes from the network thread, except changes that have a Rebase.
 namespace discord::http {
 
 Request request_of(const routes::Call&, Headers = {});
 
-// The answer's text, for callers that read it in their own way.
+// Returns the answer's text, for callers that read it in their own way.
 net::Task<ApiResult<std::string>> send_for_text(const ApiClient&, const routes::Call&, Headers = {});
 
 template <class T> net::Task<ApiResult<T>> send(ApiClient api, routes::Route<T> route, Headers headers = {}) {
@@ -23,6 +23,6 @@ template <class T> net::Task<ApiResult<T>> send(ApiClient api, routes::Route<T> 
     co_return read_answer<T>(text);
 }
 
-void add_headers(Request&, std::string_view reason, std::string_view context);  // those of a Call
+void add_headers(Request&, std::string_view reason, std::string_view context);  // for Call::reason and Call::context
 
 }

@@ -43,7 +43,7 @@ std::optional<std::string> normalised(std::string_view typed) {
   auto url = text::parse_url(address);
   if (!url || address.contains('@') || url->query || url->fragment) return {};
   if (url->scheme == "http" && !is_near(*url->host)) return {};
-  // Whatever page of the service somebody has copied the address from.
+  // The address of any of the service's web pages stands for the service.
   if (('.' + *url->host).ends_with(fmt::format(".{}", addresses::WEB_HOST))) return std::string(addresses::WEB);
   if (is_bare && text::is_loopback(*url->host)) url->scheme = "http";  // a server on this machine has no certificate
   address = to_string(*url);

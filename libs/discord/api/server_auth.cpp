@@ -47,7 +47,7 @@ net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login,
   }
   const auto body = json::parse(answer->body);
   if (!body || body->kind() != json::Kind::Object)
-    // A proxy tells with a page of its own that the server behind it is down.
+    // If the server is down, a proxy before it may answer with a web page.
     co_return std::unexpected(base::Error{answer->status >= 500 ? "The server isn't working right now. Try again later."
                                                                 : "This address isn't a Talvern server's"});
   if (answer->status < 200 || answer->status > 299) {

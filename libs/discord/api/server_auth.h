@@ -23,7 +23,7 @@ struct Registration {
 
 namespace discord {
 
-// Signs in or registers at that address, which stays what it was; gives the token.
+// Signs in or registers at `address` and returns the token. The client's own server address doesn't change.
 net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login, server::Registration>,
                                                      std::string address, std::optional<model::CaptchaAnswer> = {});
 

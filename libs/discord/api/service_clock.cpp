@@ -11,7 +11,7 @@ using namespace std::chrono;
 
 namespace {
 
-std::atomic<minutes> ahead{};  // whole ones: an answer is on its way for some seconds
+std::atomic<minutes> ahead{};  // in whole minutes, since an answer is on its way for some seconds
 
 }
 

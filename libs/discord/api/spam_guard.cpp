@@ -13,7 +13,7 @@ namespace {
 using std::chrono::steady_clock, std::chrono::milliseconds;
 using namespace std::chrono_literals;
 
-// Well above what a person does, and below what the service is known to flag.
+// The limits are well above what a person does, and below what the service is known to flag.
 struct Rule {
   size_t most;
   steady_clock::duration within;
@@ -97,7 +97,7 @@ std::optional<Category> category_of(http::Method method, std::string_view path) 
   return {};
 }
 
-// Beyond the limit every request waits until the one that many before it is a second old.
+// Over the limit, a request waits until the one MOST_A_SECOND places before it is a second old.
 milliseconds hold_back(Guard& guard, steady_clock::time_point now) {
   drop_before(guard.requests, now - 1s);
   const size_t count = guard.requests.size();

@@ -37,7 +37,7 @@ ApiError worded(ApiError error) {
   return error;
 }
 
-// Own files must not travel in the clear, unless to the very server that the client uses.
+// The user's files must not be sent unencrypted, except to the server that the client uses.
 bool is_safe(std::string_view address) {
   const auto url = text::parse_url(address);
   const auto own = text::parse_url(server::base_url());
@@ -61,7 +61,7 @@ net::Task<ApiResult<void>> put_file(ApiClient api, model::FileUpload file, std::
     const auto answer = co_await api.plain().send(request);
     const bool is_success = answer && answer->status >= 200 && answer->status <= 299;
     if (is_success && !is_web_page(answer->body)) co_return ApiResult<void>();
-    const int status = answer && !is_success ? answer->status : 0;  // a web page is no answer of the storage
+    const int status = answer && !is_success ? answer->status : 0;  // a web page isn't the storage's answer
     bool is_worth_it = status == 0 || status >= 500;
     if (!answer) co_await net::run_blocking([&] { is_worth_it = size_of(file).has_value(); });
     if (is_worth_it && co_await again({{}, status})) continue;

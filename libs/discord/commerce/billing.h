@@ -20,7 +20,7 @@ struct Payment {
   static const json::Table table;
 };
 
-uint32_t decimals_of(std::string_view currency);  // payments don't tell them
+uint32_t decimals_of(std::string_view currency);  // payments don't contain them
 
 struct AppliedBoost {
   Snowflake guild_id;
@@ -45,7 +45,7 @@ struct StoreListing {
   static const json::Table table;
 };
 
-// Bought, and not given to anybody yet.
+// A gift that was bought, and not given to anybody yet.
 struct Gift {
   Named sku, subscription_plan;
   static const json::Table table;

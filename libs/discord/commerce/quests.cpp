@@ -110,7 +110,7 @@ constexpr std::string_view TASKS_BY_PREFERENCE[] = {
     "WATCH_VIDEO_ON_MOBILE",
 };
 
-// A whole address, a path at the media host, or a bare name in the quest's own folder there.
+// `value` is a whole address, a path at the media host, or a bare name in the quest's own folder there.
 std::string media_url(const Quest& quest, std::string_view value) {
   if (value.starts_with("http")) return std::string(value);
   if (value.contains('/')) return fmt::format("{}/{}", addresses::MEDIA, value);

@@ -21,7 +21,7 @@ std::unexpected<base::Error> unreached(std::string_view why) {
   return std::unexpected(base::Error{fmt::format("couldn't reach Discord ({})", why)});
 }
 
-// Empty: it isn't the service's own, which alone may be given a login.
+// Empty: the address isn't the service's own, and must not be given the login.
 std::string address_named(std::string_view named) {
   auto url = text::parse_url(named);
   if (!url || url->scheme != "wss" ||

@@ -11,16 +11,16 @@
 
 namespace discord::gateway {
 
-// Where a server has its gateway. The service says so when it is asked, and in READY where to resume. Any other server
-// has it below its own address.
+// The addresses of a server's gateway. The service names the usual one when asked, and in READY the one for resuming.
+// Other servers have both below their own address.
 struct Addresses {
-  std::string server;               // a login never follows a change of server
-  std::string usual{}, resuming{};  // empty: not told yet
+  std::string server;               // fixed: the login must not go to another server
+  std::string usual{}, resuming{};  // empty: not known yet
 };
 
-void take_resume_address(Addresses&, std::string_view named);  // what READY says
+void take_resume_address(Addresses&, std::string_view named);  // the one in READY
 
-// Says why not in words for the user. The limit is that of each address.
+// The error is a sentence for the user. `limit` holds for each address that is tried.
 net::Task<Result<net::WebSocket>> open_connection(std::shared_ptr<Addresses>, bool resumes,
                                                   std::chrono::milliseconds limit);
 

@@ -28,7 +28,7 @@ void read_payload(std::string_view payload) {
   require(d.finish() && json::parse(to_text(whole)) == whole);
 }
 
-// The bytes as they come from the socket, the compressed messages in them too.
+// Reads bytes as they come from the socket, even the compressed messages in them.
 void read_stream(std::string_view bytes) {
   size_t place = 0;
   net::Frame frame;
@@ -43,7 +43,7 @@ void read_stream(std::string_view bytes) {
   }
 }
 
-// Compressed here, since no chance finds its way through a checksum or a code table.
+// Compressed here, since random bytes would never match a checksum or a code table.
 void read_compressed(std::string_view payload, size_t cut) {
   std::string packed(payload.size() + 1024, '\0');
   z_stream packer{};
@@ -56,7 +56,7 @@ void read_compressed(std::string_view payload, size_t cut) {
   packed.resize(packed.size() - packer.avail_out);
   deflateEnd(&packer);
   cut = std::min(cut, packed.size());
-  // The service promises not to cut there: it is how the end of a payload is known.
+  // The service never splits a payload there: these bytes mark its end.
   if (std::string_view(packed).substr(0, cut).ends_with(std::string_view("\0\0\xFF\xFF", 4))) return;
 
   gateway::ZlibStream stream;

@@ -15,7 +15,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// The last member's value: all up to the brace that closes the payload.
+// Returns the last member's value: everything up to the brace that closes the payload.
 std::string_view rest_after(std::string_view key, std::string_view payload) {
   const size_t colon = payload.find(':', size_t(key.data() - payload.data()) + key.size());
   return payload.substr(colon + 1, payload.rfind('}') - colon - 1);
@@ -89,7 +89,7 @@ Result<std::optional<std::string>> ZlibStream::feed(std::string_view message) {
   if (waiting_.size() + message.size() > MOST_WAITING) return std::unexpected(base::Error{"too long a payload"});
   waiting_ += message;
   if (!waiting_.ends_with(FLUSHED)) return std::nullopt;
-  std::string compressed = std::exchange(waiting_, {});  // an emptied string would keep READY's room
+  std::string compressed = std::exchange(waiting_, {});  // an emptied string would keep READY's memory
   auto payload = inflate_all(inflater_->stream, compressed);
   if (!payload) return std::unexpected(payload.error());
   return std::move(*payload);
@@ -134,7 +134,7 @@ milliseconds time_left(Times& times, size_t most, milliseconds window, steady_cl
   return std::chrono::ceil<milliseconds>(times[times.size() - most] + window - now);
 }
 
-// A line takes `at_once` commands, and then one at a time.
+// A line lets `at_once` commands through at once, then one each time `between` has passed.
 milliseconds wait_for_turn(steady_clock::time_point& next, int at_once, milliseconds between,
                            steady_clock::time_point now) {
   const auto earliest = next - (at_once - 1) * between;
@@ -195,7 +195,8 @@ bool join_subscriptions(json::Value& waiting, const json::Value& later) {
   json::Value joined = waiting["subscriptions"];
   for (const auto& [guild, wishes] : later["subscriptions"].members()) {
     json::Value all = joined[guild];
-    // Who gave up a member list and comes back is sent it anew only if the service has heard of both.
+    // A client that gives up a member list and comes back gets it anew only if the service hears of both steps. So
+    // these two commands aren't joined.
     const bool was_given_up = all.has("channels") && all["channels"].members().empty();
     if (was_given_up && !wishes["channels"].members().empty()) return false;
     for (const auto& [name, wish] : wishes.members()) all.set(name, wish);
@@ -207,7 +208,7 @@ bool join_subscriptions(json::Value& waiting, const json::Value& later) {
 }
 
 bool join_people(json::Value& waiting, const json::Value& later) {
-  constexpr size_t MOST_PEOPLE = 100;  // whom the service looks up at once
+  constexpr size_t MOST_PEOPLE = 100;  // the service looks up this many at once
   json::Value people = waiting["user_ids"];
   const auto more = later["user_ids"].items();
   if (waiting["guild_id"] != later["guild_id"] || people.items().empty() || more.empty() ||
@@ -226,7 +227,7 @@ bool join(json::Value& waiting, const json::Value& later) {
   switch (line_of(later)) {
   case Line::Actions:
     return false;
-  case Line::Searches:  // somebody has typed on
+  case Line::Searches:  // the user has typed on: only the latest search counts
     if (both["guild_id"] != d["guild_id"]) return false;
     both = d;
     break;
@@ -242,7 +243,7 @@ bool join(json::Value& waiting, const json::Value& later) {
 }
 
 json::Value identify(std::string token, json::Value properties, json::Value presence) {
-  // What READY and the dispatches look like: notes singly, settings as protobuf, users listed once, a supplement ...
+  // The form of READY and the dispatches: notes singly, settings as protobuf, users listed once, a supplement ...
   constexpr int CAPABILITIES = 29497;
   return json::object({{"token", std::move(token)},
                        {"capabilities", CAPABILITIES},

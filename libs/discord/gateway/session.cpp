@@ -29,7 +29,7 @@ double random_part() {
   return std::uniform_real_distribution<double>()(numbers);
 }
 
-// Wakes one waiting task, however often it is rung meanwhile.
+// Wakes one waiting task once, however often it is rung before.
 class Bell {
  public:
   void ring() {
@@ -47,7 +47,7 @@ class Bell {
 
 struct Command {
   json::Value payload;
-  uint64_t heartbeat = 0;  // whose answer says that the service has it
+  uint64_t heartbeat = 0;  // its answer says that the service has the command
 };
 
 struct Outgoing {
@@ -55,10 +55,10 @@ struct Outgoing {
   Bell bell;
 };
 
-// Somebody who wants to know when all has arrived that the service had said before.
+// Somebody who waits until everything that the service has sent so far has arrived.
 struct Waiting {
   std::function<void()> tell;
-  uint64_t heartbeat = 0;  // whose answer says so; 0: none was sent since
+  uint64_t heartbeat = 0;  // its answer says so; 0: none was sent since
 };
 
 std::string payload(int op, json::Value d) {
@@ -72,17 +72,17 @@ struct SessionState {
   std::string token;
   json::Value presence;
   std::array<Outgoing, LINES> lines;
-  std::deque<Command> unheard;  // questions that were sent, and may be lost with the connection
+  std::deque<Command> unheard;  // questions that were sent, but may be lost with the connection
   bool presence_is_new = false, has_ended = false;
-  int refused_presences = 0;                   // since the service has taken one
-  std::optional<json::Value> unreadable_with;  // the custom status with which it can't read the activities
+  int refused_presences = 0;                   // since the service last accepted one
+  std::optional<json::Value> unreadable_with;  // the custom status with which the service can't read the activities
   Bell presence_bell, check_bell, waiting_bell;
   std::vector<Waiting> waiting;
   net::Queue<bool> ended;
-  std::shared_ptr<void> until_heard;     // of the end
+  std::shared_ptr<void> until_heard;     // see Session::end
   std::optional<net::WebSocket> socket;  // while there is one
   bool is_pausing = false;               // before the next connection, until the check bell rings
-  bool is_check_wanted = false;          // by somebody who waits
+  bool is_check_wanted = false;          // by a waiting user
 
   // What a connection needs to go on where the last one was cut.
   std::string session_id;
@@ -110,7 +110,7 @@ struct Ending {
   bool is_quiet = false;              // nothing was lost: the service asked for a new connection
 };
 
-// One connection, from its first word to its last. Its tasks share it, since an ended one may still have to unwind.
+// One connection, from its first word to its last. Its tasks share ownership, since some may still be ending after it.
 class Link : public std::enable_shared_from_this<Link> {
  public:
   Link(State state, const Start& start, net::WebSocket socket)
@@ -150,8 +150,8 @@ class Link : public std::enable_shared_from_this<Link> {
   std::string trouble_;    // why we close it ourselves
   bool was_heard_ = true;  // since the last heartbeat
   uint64_t beats_ = 0, beats_heard_ = 0;
-  uint64_t presence_beat_ = 0;      // whose answer says that the service has taken the last presence
-  bool has_told_presence_ = false;  // after the greeting, whose own presence may be taken unread
+  uint64_t presence_beat_ = 0;      // its answer says that the service has taken the last presence
+  bool has_told_presence_ = false;  // after the greeting, whose presence the service may take unread
   bool is_connected_ = false, tells_again_ = true;
   net::Job heartbeat_, presence_, checks_, waiting_;
   std::array<net::Job, LINES> lines_;
@@ -251,14 +251,14 @@ void Link::greet() {
         json::object({{"token", state_->token}, {"session_id", state_->session_id}, {"seq", state_->sequence}})));
     return;
   }
-  for (Outgoing& line : state_->lines) line.waiting.clear();  // READY makes the interface ask for everything anew
+  for (Outgoing& line : state_->lines) line.waiting.clear();  // after READY, the interface asks for everything again
   state_->unheard.clear();
   state_->sequence.reset();
   presence_beat_ = beats_ + 1;
   socket_.send(payload(OP_IDENTIFY, identify(state_->token, fingerprint::properties(), state_->presence)));
 }
 
-// Megabytes aren't copied.
+// Returns a part of the payload. A large part isn't copied: the payload is cut down to it.
 std::string taken_out(std::string& payload, std::string_view part) {
   constexpr size_t SMALL = 4096;
   if (part.size() < SMALL) return std::string(part);
@@ -270,7 +270,7 @@ std::string taken_out(std::string& payload, std::string_view part) {
 
 bool Link::dispatch(const Envelope& envelope, std::string& payload) {
   const bool connects = envelope.t == "READY" || envelope.t == "RESUMED";
-  // A resumed session may begin with what has arrived on the connection before, an old RESUMED among it.
+  // A resumed session may begin with dispatches that arrived on the last connection, even an old RESUMED.
   const bool was_told = tells_again_ && envelope.s && envelope.s <= state_->sequence;
   if (envelope.s >= state_->sequence) tells_again_ = false;
   if (was_told && !connects) return true;
@@ -328,7 +328,7 @@ bool Link::beat() {
   return true;
 }
 
-// The service answers heartbeats in their order, and behind whatever it has said before.
+// The service answers heartbeats in order, after everything that it sent before.
 void Link::heartbeat_was_heard() {
   was_heard_ = true;
   ++beats_heard_;
@@ -343,7 +343,7 @@ void Link::heartbeat_was_heard() {
 }
 
 net::Task<> Link::keep_beating(Self link, milliseconds interval) {
-  constexpr milliseconds LONGEST_NAP = 10s;  // the clock that we sleep by stands still while the machine does
+  constexpr milliseconds LONGEST_NAP = 10s;  // the clock for sleeping stops while the machine is suspended
   constexpr uint64_t SIGN_OF_LIFE = 1024;    // bytes; answers to heartbeats alone are less
   std::string& trouble = link->trouble_;
   link->was_heard_ = true;
@@ -357,7 +357,7 @@ net::Task<> Link::keep_beating(Self link, milliseconds interval) {
       left -= nap;
       if (system_clock::now() - before > nap + interval) trouble = "the machine was asleep";
     }
-    // On a slow line the answer to a heartbeat may stand behind a large payload for minutes.
+    // On a slow line, the answer to a heartbeat may be stuck behind a large payload for minutes.
     const uint64_t before = std::exchange(received, link->socket_.bytes_received());
     const bool is_loading = received - before > SIGN_OF_LIFE;
     if (trouble.empty() && !link->was_heard_ && !is_loading) trouble = "Discord doesn't answer any more";
@@ -382,8 +382,8 @@ net::Task<> Link::send_commands(Self link, Line line) {
       Command& command = out.waiting.front();
       command.heartbeat = link->beats_ + 1;
       link->socket_.send(to_text(command.payload));
-      // Resuming brings back what the service had said, but not what it never heard. Questions may be repeated; calls
-      // and streams see to themselves.
+      // Resuming brings back what the service has sent, but not the commands that it never got. Questions may be
+      // repeated. Calls and streams take care of themselves.
       if (line != Line::Actions) state.unheard.push_back(std::move(command));
       out.waiting.pop_front();
     }
@@ -413,9 +413,10 @@ net::Task<> Link::send_presence(Self link) {
   }
 }
 
-// Once a network has been away, TCP may stay silent for as long again.
+// Finds out whether the connection still works: after a network loss, TCP may stay silent for as long again as the
+// network was away.
 net::Task<> Link::answer_checks(Self link) {
-  constexpr milliseconds NAP = 100ms;  // who asks next mustn't wait for longer than the answer takes
+  constexpr milliseconds NAP = 100ms;  // short, so that the next check doesn't wait after the answer is there
   while (true) {
     co_await link->state_->check_bell.wait();
     link->state_->is_check_wanted = false;
@@ -433,7 +434,7 @@ net::Task<> Link::answer_checks(Self link) {
 
 net::Task<> Link::serve_waiting(Self link) {
   SessionState& state = *link->state_;
-  for (Waiting& one : state.waiting) one.heartbeat = 0;  // that of an earlier connection
+  for (Waiting& one : state.waiting) one.heartbeat = 0;  // it was sent on an earlier connection
   while (true) {
     while (std::ranges::count(state.waiting, 0U, &Waiting::heartbeat)) {
       const milliseconds wait = link->window_.wait_before_question(steady_clock::now());
@@ -449,7 +450,7 @@ net::Task<> Link::serve_waiting(Self link) {
 struct Course {
   Ending ending;
   bool was_connected = false;
-  steady_clock::duration lasted{};  // since the socket stood
+  steady_clock::duration lasted{};  // since the socket was open
 };
 
 json::Value custom_status_in(const json::Value& presence) {
@@ -459,7 +460,7 @@ json::Value custom_status_in(const json::Value& presence) {
   return {};
 }
 
-// What the service can't read would be sent on the next connection again, and end that one, too.
+// If the service can't read a presence, it would be sent again on the next connection, and end that one, too.
 void take_refusal_of_presence(SessionState& state, const Start& start) {
   if (++state.refused_presences % 2) return;
   state.unreadable_with = custom_status_in(state.presence);
@@ -486,8 +487,8 @@ net::Task<bool> next_check(State state) {
   co_return true;
 }
 
-// Ends early when the network seems to be back. Then two connections never begin within five seconds, unless somebody
-// waits for this one.
+// Ends early when the network seems to be back. Even so, two connections start at least five seconds apart, unless
+// somebody is waiting for this one.
 net::Task<> wait_for_network(State state, steady_clock::time_point last_began, milliseconds pause) {
   constexpr milliseconds BETWEEN_CONNECTIONS = 5s;
   if (pause <= 0ms) co_return;
@@ -535,7 +536,7 @@ net::Task<> run_session(State state, Start start) {
   state->addresses = std::make_shared<Addresses>(server::base_url());
   state->token = std::move(start.token);
   state->presence = std::move(start.presence);
-  // A report may be on its way at the moment of the end.
+  // After the end nothing is reported, even if a report was on its way.
   start.report = [state, report = std::move(start.report)](Report said) {
     if (!state->has_ended) report(std::move(said));
   };

@@ -32,7 +32,7 @@ std::string name_of(const Report& report) {
   return std::visit(Named(), report);
 }
 
-// An account's session beside the test's own steps.
+// An account's session, which runs beside the test's own steps.
 struct Client {
   explicit Client(std::string token) {
     Start start{.token = std::move(token),
@@ -44,7 +44,7 @@ struct Client {
     job = net::start(run(session, std::move(start)));
   }
 
-  // Goes on to the next report of that name, which it gives; the others are kept in `seen`.
+  // Waits for the next report of that name, and returns it. The others are kept in `seen`.
   net::Task<Report> next(std::string name) {
     seen.clear();
     while (true) {
@@ -61,11 +61,11 @@ struct Client {
   net::Job job;
 };
 
-// The service's side, word by word.
+// Plays the service, message by message.
 struct Script {
   Script() { server::set_base_url(fmt::format("http://127.0.0.1:{}", listener.port())); }
 
-  // The next connection, up to its IDENTIFY or RESUME, of which this is the "d".
+  // Accepts the next connection, and returns the "d" of its IDENTIFY or RESUME.
   net::Task<json::Value> greet() {
     const net::Connection connection = co_await listener.accept();
     std::string received;
@@ -208,7 +208,7 @@ TEST_CASE_FIXTURE(Fixture, "who waits for an answer needn't wait for the next he
     client.session.check();
     CHECK_FALSE(co_await net::within(600ms, client.reports.pop()));
 
-    for (int i = 0; i < 200; ++i) say(text::random_hex(64));  // of which the end never comes
+    for (int i = 0; i < 200; ++i) say(text::random_hex(64));  // whose end never comes
     co_await net::sleep(100ms);
     client.session.check();
     co_await client.next("disconnected: Discord doesn't answer any more");
@@ -292,7 +292,7 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
       service.tell("RESUMED", number);
       co_await client.next("connected");
     }
-    service.tell("MESSAGE_CREATE", 5);  // behind an old RESUMED, the old message
+    service.tell("MESSAGE_CREATE", 5);  // the old message, after an old RESUMED
     service.tell("MESSAGE_DELETE", 6);
     co_await client.next("MESSAGE_DELETE");
     CHECK(client.seen == std::vector<std::string>{"MESSAGE_DELETE"});
@@ -318,7 +318,7 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
       service.socket->close(4002);
       if (is_second) co_await client.next("presence refused");
       co_await service.greet();
-      if (!is_second) {  // it may have forgotten the session, and take the same status unread with the greeting
+      if (!is_second) {  // the service may have forgotten the session, and take the same status unread in the greeting
         service.socket->send(R"({"op": 9, "d": false})");
         CHECK((co_await service.greet())["presence"] == busy);
         service.socket->send(R"({"op": 1})");

@@ -6,7 +6,7 @@
 #include "base/json/table.h"
 #include "discord/model/snowflake.h"
 
-// What only its owner sees of an account.
+// The parts of an account that only its owner sees.
 namespace discord::model {
 
 struct AccountDetails {

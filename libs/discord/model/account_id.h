@@ -7,8 +7,8 @@
 
 namespace discord::model {
 
-// Account separation. Which account. Every server gives out its own ids, so at another one the same id is somebody
-// else: whatever is kept for an account, in memory or on disk, goes by both.
+// Identifies an account. Every server gives out its own ids, so the same id is somebody else on another server.
+// Everything kept for an account, in memory or on disk, is kept by both.
 struct AccountId {
   std::string server;  // its address, as server::normalised gives it
   Snowflake user;

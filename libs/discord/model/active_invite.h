@@ -13,7 +13,7 @@ namespace discord::model {
 struct ActiveInvite {
   struct Target {
     Snowflake id;
-    std::string name;  // when the list was asked for
+    std::string name;  // at the time the list was loaded
     static const json::Table table;
   };
 

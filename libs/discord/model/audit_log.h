@@ -34,7 +34,7 @@ struct AuditLog {
 };
 
 const AuditChange* find_change(const AuditLogEntry&, std::string_view key);
-std::string_view changed_text(const AuditLogEntry&, std::string_view key);  // the new text, else the old; empty: none
+std::string_view changed_text(const AuditLogEntry&, std::string_view key);  // the new text or, if none, the old
 
 bool read(json::Reader&, AuditLog&);
 

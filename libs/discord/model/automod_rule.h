@@ -19,7 +19,7 @@ namespace automod_action {
 inline constexpr uint8_t BLOCK_MESSAGE = 1, SEND_ALERT = 2, TIME_OUT = 3;
 }
 
-// What AutoMod does about a message. Which member counts depends on the type.
+// What AutoMod does about a message. The type decides which of the other fields count.
 struct AutoModAction {
   uint8_t type = 0;
   std::string custom_message{};

@@ -29,7 +29,7 @@ struct BadgeProgress {
   std::string helper_text;
 };
 
-// One that people collect; each has tiers.
+// A badge that people collect, tier by tier.
 struct Badge {
   uint32_t id = 0;
   std::string name, description, info_label;

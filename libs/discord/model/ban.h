@@ -10,14 +10,14 @@
 
 namespace discord::model {
 
-// Who has banned them only the audit log tells.
+// Only the audit log says who has banned them.
 struct Ban {
   std::optional<User> user;  // none: it couldn't be read
   std::string reason;
   static const json::Table table;
 };
 
-// The whole id of the user, or a part of one of their names.
+// True: the search is for the user's whole id, or for a part of one of their names.
 bool ban_matches_search(const text::Sought&, const Ban&);
 
 }

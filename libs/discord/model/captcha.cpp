@@ -13,7 +13,7 @@ std::optional<std::string> text_in(const json::Value& value) {
   return std::string(value.text());
 }
 
-// The key is written into a page's script.
+// Checked, since the key is written into a page's script.
 bool is_site_key(std::string_view key) {
   constexpr size_t LONGEST = 64;
   return !key.empty() && key.size() <= LONGEST && std::ranges::all_of(key, [](char c) {

@@ -7,7 +7,7 @@ namespace discord::model {
 constexpr json::Fields thread_metadata_fields{
     json::field<&ThreadMetadata::archived>("archived"),
     json::field<&ThreadMetadata::locked>("locked"),
-    // Nobody shows it, but it has a place where the record comes as a list.
+    // Unused, but it has a place when the record comes as a list.
     json::Field<ThreadMetadata>{"create_timestamp",
                                 [](json::Reader& reader, ThreadMetadata&) {
                                   reader.skip();

@@ -26,7 +26,7 @@ constexpr json::Fields media_item_fields{
     json::field<&MediaItem::spoiler>("spoiler"),
 };
 
-// An empty placeholder shows nothing, while without one the client has words of its own.
+// An empty placeholder shows nothing. Without a placeholder, the client shows its own words.
 constexpr json::Field<Component> placeholder_field = [] {
   auto field = json::nullable<&Component::placeholder>("placeholder");
   field.read = [](json::Reader& reader, Component& component) {

@@ -13,7 +13,7 @@ struct DirectoryApp {
   std::string description;
   bool is_verified = false;
   std::string terms_of_service_url, privacy_policy_url;
-  std::string custom_install_url;  // the app is added on a page of its own
+  std::string custom_install_url;  // if set, the page on which the app is added
   std::string scopes;              // separated by spaces
   std::string permissions;         // decimal
 };

@@ -10,7 +10,7 @@ namespace {
 template <class T> bool read_list_or_text(json::Reader& reader, std::vector<T>& list) {
   if (reader.next() == json::Kind::List) return read(reader, list);
   if (reader.next() != json::Kind::Text) return reader.wrong_type("a list, or its JSON text");
-  const json::Value text = reader.value();  // whole: other texts are cut where people couldn't write more
+  const json::Value text = reader.value();  // value() doesn't shorten it, unlike a read into a text
   if (reader.failed()) return false;
   json::Reader inner = json::lenient(text.text());
   return (read(inner, list) && inner.finish()) || reader.fail(inner.error());
@@ -69,7 +69,7 @@ bool has_feature(const Guild& guild, std::string_view exact) {
 }
 
 bool apply_field(Guild& guild, std::string_view key, json::Reader& reader) {
-  if (key == "premium_features") key = "boost_features";  // updates call it so
+  if (key == "premium_features") key = "boost_features";  // its name in updates
   const auto field = std::ranges::find(guild_fields.fields, key, &json::Field<Guild>::key);
   if (field == std::end(guild_fields.fields) || key == "id") return false;
   json::Reader ahead = json::lenient(reader);

@@ -4,7 +4,7 @@
 
 #include "discord/model/guild_settings.h"
 
-// The features that a guild's managers switch, and what a community demands of its settings.
+// The features that a guild's managers switch on and off, and the settings that a community must have.
 namespace discord::model {
 
 namespace feature {
@@ -18,7 +18,7 @@ inline constexpr uint8_t FILTER_ALL_MEMBERS = 2;    // of explicit_content_filte
 
 void set_feature(GuildSettings&, std::string_view name, bool is_on);
 
-// A community has them unless a feature says no, any other guild only if one says yes.
+// A community has raid alerts unless a feature turns them off, any other guild only if a feature turns them on.
 bool raid_alerts_enabled(const GuildSettings&);
 void set_raid_alerts(GuildSettings&, bool are_on);
 

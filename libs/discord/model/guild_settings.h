@@ -9,7 +9,7 @@
 #include "base/json/table.h"
 #include "discord/model/snowflake.h"
 
-// What those who manage a guild see of it. The store's Guild holds only what every member needs.
+// A guild as its managers see it. The store's Guild holds only what every member needs.
 namespace discord::model {
 
 struct GuildSettings {

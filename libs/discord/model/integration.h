@@ -16,7 +16,7 @@ inline constexpr uint8_t INCOMING = 1, FOLLOWER = 2;
 }
 
 struct Webhook {
-  // The guild or the channel that a follower repeats.
+  // The guild or channel whose messages a follower repeats.
   struct Source {
     Snowflake id;
     std::string name, icon;
@@ -28,7 +28,7 @@ struct Webhook {
   std::string name, avatar;
   std::optional<Snowflake> channel_id;
   std::optional<User> creator;
-  std::string token;  // whoever has it can post; empty: not told
+  std::string token;  // anybody who has it can post; empty: unknown
   Source source_guild, source_channel;
   static const json::Table table;
 };

@@ -8,8 +8,8 @@
 
 namespace discord::model {
 
-// Takes a value when it can be read and leaves everything as it is when it can't: newer versions of the service must
-// not cost us the rest of what they send.
+// Reads a value, or leaves everything as it was if the value can't be read. A field that newer versions of the service
+// send in another form must not cost us the rest of the record.
 template <class T> bool take(json::Reader& reader, T& value) {
   json::Reader ahead = reader;
   T fresh{};
@@ -19,8 +19,8 @@ template <class T> bool take(json::Reader& reader, T& value) {
   return true;
 }
 
-// A part of a record that was kept as a tree: `taken<uint64_t>(record["type"])`. None: it is missing or can't be read.
-// Unlike Value::as and Value::whole, this reads a number in quotes and a record with an odd field.
+// Reads a part of a record that was kept as a tree: `taken<uint64_t>(record["type"])`. None: it is missing or can't be
+// read. Unlike Value::as and Value::whole, this also takes a number in quotes, and a record with an odd field.
 template <class T> std::optional<T> taken(const json::Value& part) {
   if (part.is_null()) return {};
   json::Reader reader = json::lenient(part);

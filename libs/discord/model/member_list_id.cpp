@@ -6,7 +6,7 @@
 namespace discord::model {
 namespace {
 
-// As the service hashes its list ids.
+// The hash that the service uses for the ids of its lists.
 uint32_t murmur3(std::string_view text) {
   const auto scramble = [](uint32_t block) { return std::rotl(block * 0xCC9E2D51u, 15) * 0x1B873593u; };
   uint32_t hash = 0;

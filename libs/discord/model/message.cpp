@@ -14,18 +14,18 @@
 namespace discord::model {
 namespace {
 
-// Bytes for all parts of a message, which is laid out whole. The largest that people can post takes less.
+// The most bytes for all parts of a message, since it is laid out whole. The largest that people can post takes less.
 constexpr size_t MOST_ROOM = 512 << 10;
 
-// Text beyond what the service allows, with room to spare, is shown in part. It says so, also when the message comes
-// back from the disk.
+// Text that is much longer than the service allows is shown in part. With its "…" it is still too long, so `is_cut` is
+// set again when the message comes back from the disk.
 void cut_content(Message& message) {
-  constexpr size_t LONGEST = 8000;  // letters, twice what the service takes
+  constexpr size_t LONGEST = 8000;  // characters, twice what the service takes
   message.is_cut = message.content.size() > LONGEST && text::length(message.content) > LONGEST;
   if (message.is_cut) message.content = text::shortened(message.content, LONGEST);
 }
 
-// What a copy shows can't be answered: buttons and lists belong to the original. Links go on leading somewhere.
+// Buttons and lists don't work in a copy of a message, since they belong to the original. Links still do.
 Component without_controls(Component component) {
   component.disabled = component.style != button_style::LINK;
   for (Component& part : component.components) part = without_controls(std::move(part));
@@ -34,7 +34,8 @@ Component without_controls(Component component) {
   return component;
 }
 
-// A thread that began with a message begins with a copy of it, which the service tells as an empty answer to it.
+// A thread that was started from a message begins with a copy of it. The service sends this copy as an empty reply to
+// the message.
 void show_first_message(Message& starter) {
   if (starter.type != message_type::THREAD_STARTER || !starter.referenced_message) return;
   Message copy = *starter.referenced_message;
@@ -52,7 +53,7 @@ void show_first_message(Message& starter) {
   starter = std::move(copy);
 }
 
-// Text or number, so that my own copy is found again by comparing texts.
+// The nonce comes as a text or a number. It is kept as a text, so that my own message is found by comparing texts.
 bool read_nonce(json::Reader& reader, Message& message) {
   const json::Value nonce = reader.value();
   message.nonce = nonce.text();

@@ -23,7 +23,7 @@ void read_hits(json::Reader& reader, std::vector<Message>& hits) {
 
 }
 
-// A list, or an object with "items". Each is a message, or has it in its "message".
+// Takes a list, or an object with "items". Each item is a message, or has one in its "message".
 bool read(json::Reader& reader, MessageList& list) {
   if (reader.next() == json::Kind::Object && !reader.enter("items")) return reader.fail("there is no list of messages");
   bool has_unreadable = false;

@@ -6,12 +6,13 @@
 
 namespace discord::model {
 
-// Messages that are shown apart from their channel: pinned ones, mentions. One that can't be read costs only itself.
+// Messages that are shown apart from their channel, such as pinned ones or mentions. Those that can't be read are left
+// out.
 struct MessageList {
   std::vector<Message> messages;
 };
 
-// What a search answers with.
+// The answer to a search.
 struct FoundMessages {
   uint64_t total = 0;
   std::vector<Message> messages;

@@ -13,7 +13,7 @@ inline constexpr uint8_t PLAIN = 0, RECIPIENT_ADDED = 1, RECIPIENT_REMOVED = 2, 
                          PREMIUM_REFERRAL = 35, SECURITY_ACTIONS = 36, POLL_RESULT = 46, JOIN_APPROVED = 52,
                          JOIN_REJECTED = 53, JOIN_WITHDRAWN = 54, PREMIUM_GROUP_INVITE = 64, FRIEND_ACCEPTED = 67;
 
-// The others tell of an event, and nobody can answer them.
+// The others report an event, and nobody can reply to them.
 constexpr bool is_written_by_people(uint8_t type) {
   return type == PLAIN || type == REPLY || type == SLASH_COMMAND || type == CONTEXT_MENU_COMMAND;
 }

@@ -18,7 +18,7 @@ struct TextInput {
   std::string value;
   size_t min_length = 0, max_length = 4000;  // in characters
   bool multiline = false;
-  bool in_label = true;  // else in an action row; it is sent back the way it came
+  bool in_label = true;  // false: in an action row; the answer must have the same form
 };
 
 struct SelectInput {
@@ -50,7 +50,7 @@ struct ModalForm {
   AppInfo application;
   Snowflake channel;
   std::vector<ModalField> fields;
-  bool is_readable = true;  // false: it also asks what isn't among the fields
+  bool is_readable = true;  // false: it has further fields, which this client can't show
 };
 
 bool is_valid(const ModalField&);  // may be submitted as it is

@@ -17,7 +17,7 @@ json::Value to_json(const OutgoingMessage& message) {
     if (reference->type)
       pointed.set("type", reference->type);
     else
-      pointed.set("fail_if_not_exists", false);  // a reply to what was deleted meanwhile goes out as a plain message
+      pointed.set("fail_if_not_exists", false);  // if the message was deleted, the reply is sent as a plain message
     body.set("message_reference", std::move(pointed));
   }
   if (const auto& allowed = message.allowed_mentions)
@@ -26,7 +26,7 @@ json::Value to_json(const OutgoingMessage& message) {
 }
 
 Snowflake last_before(const OutgoingMessage& sent) {
-  constexpr int64_t MOST_WRONG_MS = 600'000;  // the clock that has made the nonce
+  constexpr int64_t MOST_WRONG_MS = 600'000;  // how wrong the clock may be that made the nonce
   const int64_t written_ms = created_ms(id_from(sent.nonce).value_or(Snowflake{}));
   return std::max(sent.newest_before, snowflake_at(written_ms - MOST_WRONG_MS));
 }

@@ -7,10 +7,10 @@
 
 namespace discord::model {
 
-// Which messages of a channel are asked for: fifty before or after one, a hundred around one, else the newest fifty.
+// Which messages of a channel are asked for: fifty before or after one, a hundred around one, or the newest fifty.
 struct PageQuestion {
   std::optional<Snowflake> before, after, around;
-  uint32_t number = 0;  // tells an answer that is awaited from one that comes too late; 0: nobody asked
+  uint32_t number = 0;  // tells the awaited answer from one that comes too late; 0: nobody asked
 };
 
 }

@@ -81,7 +81,7 @@ namespace {
 
 struct Platform {
   std::string_view type, page;
-  bool by_id = false;  // else by name
+  bool by_id = false;  // false: by name
   std::string_view after = {};
 };
 constexpr Platform PLATFORMS[] = {

@@ -12,7 +12,7 @@
 namespace discord::model {
 namespace {
 
-// A reply in a forum post, with one of everything that can hang on a message.
+// A reply in a forum post, with one of everything that a message can have.
 constexpr std::string_view MESSAGE = R"({
   "id": "1300000000000000000", "channel_id": "77", "guild_id": "10", "type": 19, "tts": false, "nonce": 1299999999999999999,
   "content": "So \"this\" is it 🐙", "timestamp": "2026-02-18T12:34:56.789000+00:00", "edited_timestamp": null,
@@ -275,7 +275,7 @@ TEST_CASE("the end of a poll brings its last counts, and leaves my votes") {
   Poll poll{.expiry = "2099"};
   apply_vote(poll, 1, true, true);
   apply_update(poll, {.expiry = "2099", .results = PollResults{.answer_counts = {{.id = 2, .count = 5}}}});
-  CHECK(poll.results->answer_counts.size() == 1);  // the votes told since are newer
+  CHECK(poll.results->answer_counts.size() == 1);  // the votes that came since are newer
   apply_update(poll, {.expiry = "2026", .results = PollResults{true, {{.id = 1, .count = 4}, {.id = 2, .count = 5}}}});
   CHECK(poll.expiry == "2026");
   CHECK(poll.results->answer_counts[0].count == 4);

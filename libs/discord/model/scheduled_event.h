@@ -34,7 +34,7 @@ constexpr bool is_upcoming(const ScheduledEvent& event) {
   return event.status == EventStatus::Scheduled || event.status == EventStatus::Active;
 }
 
-// A guild's list without what is over or cancelled.
+// A guild's events, without those that are over or cancelled.
 struct UpcomingEvents {
   std::vector<ScheduledEvent> events;
 };

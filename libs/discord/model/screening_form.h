@@ -20,14 +20,14 @@ inline constexpr std::string_view TERMS = "TERMS", TEXT_INPUT = "TEXT_INPUT", PA
 struct FormQuestion {
   std::string field_type{form_field_type::TEXT_INPUT};
   std::string label{};
-  std::vector<std::string> choices{};  // count only for MULTIPLE_CHOICE
+  std::vector<std::string> choices{};  // only for MULTIPLE_CHOICE
   bool required = true;
-  json::Value source{};  // the field as it came; what we don't edit goes back from here
+  json::Value source{};  // the field as it came, to send back what we don't edit
 
   bool operator==(const FormQuestion&) const = default;
 };
 
-// What people accept and answer before they are members of a guild: the service's member verification.
+// What people accept and answer before they become members of a guild. The service calls it member verification.
 struct ScreeningForm {
   std::vector<std::string> rules{};
   std::vector<FormQuestion> questions{};

@@ -10,10 +10,11 @@
 #include "base/json/reader.h"
 #include "base/json/writer.h"
 
-// For fields that hardly any record of a kind has: they take the room of a pointer until there is something in them.
+// For fields that most records lack: an empty one takes only the space of a pointer.
 namespace discord::model {
 
-// Like std::optional, but an empty text counts as none when it is read. To change it, have it made.
+// Like std::optional, but an empty text counts as none when it is read. made() returns the value to change it, and
+// creates it if there is none.
 template <class T> class Seldom {
  public:
   Seldom() = default;

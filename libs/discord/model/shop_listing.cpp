@@ -10,7 +10,7 @@ using json::Kind, json::Value;
 
 ShopListing listing_of(const Value& product) {
   ShopListing listing{.description = std::string(product["description"].text()),
-                      .price = taken<uint64_t>(product["price_tier"]),  // in dollars, what others are reckoned from
+                      .price = taken<uint64_t>(product["price_tier"]),  // in dollars; other prices follow from it
                       .grants_role = id_in(product["role_id"]).has_value()};
   if (product["name"].kind() == Kind::Text) listing.name = product["name"].text();
   const Value& price = product["price"];

@@ -34,7 +34,7 @@ std::optional<Snowflake> id_from(std::string_view text) {
 }
 
 std::optional<Snowflake> id_from(json::Reader& reader) {
-  json::Reader ahead = reader;  // what is no id must not spoil the payload around it
+  json::Reader ahead = reader;  // a value that is no id must not spoil the payload around it
   reader.skip();
   if (ahead.next() == json::Kind::Text) {
     std::string_view text;
@@ -71,7 +71,7 @@ bool read(json::Reader& reader, Snowflake& id) {
     reader = std::move(ahead);
     return true;
   }
-  // A negative number stands for the 64 bits it is made of.
+  // A negative number means the 64 bits that it is made of.
   int64_t below = 0;
   ahead = reader;
   if (!ahead.whole(below, INT64_MIN, INT64_MAX)) return reader.wrong_type("a snowflake id");

@@ -16,12 +16,12 @@ struct SoundboardSound {
   std::string emoji_name{};
   std::optional<Snowflake> guild{};  // none: one of the service's own
   bool available = true;             // false: the guild has lost the boosts for it
-  std::optional<User> user{};        // who uploaded it; told only to those who manage expressions
+  std::optional<User> user{};        // who uploaded it; sent only to those who manage expressions
 };
 
 std::string sound_address(Snowflake sound);
 
-// A field that can't be read keeps its default, and a list goes on without the sounds that have no id.
+// A field that can't be read keeps its default. A list leaves out sounds without an id.
 bool read(json::Reader&, SoundboardSound&);
 std::vector<SoundboardSound> read_sound_list(const json::Value& list);
 

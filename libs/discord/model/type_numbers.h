@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
-// The numbers in the service's "type" and "style" fields, where the record keeps a plain number. Those of messages
-// stand in message_type.h.
+// The numbers in the service's "type" and "style" fields, for records that keep a plain number. The types of messages
+// are in message_type.h.
 namespace discord::model {
 
 namespace button_style {

@@ -8,7 +8,7 @@
 #include "discord/model/sticker.h"
 #include "discord/model/user.h"
 
-// A guild's emoji, stickers and sounds as those see them who manage them. Each has an id.
+// A guild's emoji, stickers and sounds as its managers see them. Each has an id.
 namespace discord::model {
 
 struct UploadedEmoji : GuildEmoji {

@@ -10,7 +10,7 @@ namespace {
 
 using settings_proto::Fields;
 
-// The service compares the version, so nothing is lost that another device saves between the question and this.
+// The service compares the version, so a change that another device saves in between isn't lost.
 Route<> change_record(std::function<std::string(const Fields& now)> change) {
   const std::string record = settings_record(SettingsRecord::Account).path;
   const auto body_on = [change = std::move(change)](const Value& newest) -> Value {

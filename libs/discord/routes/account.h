@@ -20,13 +20,13 @@ Route<json::Value> settings_record(SettingsRecord record);  // {"settings"}: bas
 // The service drops the change and answers {"out_of_date": true} if its record is newer than `data_version`.
 Route<json::Value> change_settings_record(SettingsRecord record, std::string_view base64, uint64_t data_version);
 
-// What the user changes of the account's record, done to the record as it is by then. A field of it holds many settings
-// and can be sent only whole, so this gives those fields that it changes.
+// Applies a user's change to the account's record as it is when the change is sent. Returns the fields that change:
+// each holds many settings and can only be sent whole.
 using SettingsChange = std::function<settings_proto::Fields(const settings_proto::Fields& now)>;
 Route<> change_account_record(SettingsChange);
 struct ChosenStatus {
   std::string name;
-  bool may_unhide = false;  // else whoever has become invisible meanwhile, on another device, stays so
+  bool may_unhide = false;  // false: a user who has gone invisible on another device stays so
   std::string over(const std::string& now) const { return now == "invisible" && !may_unhide ? now : name; }
 };
 using StatusChange = std::variant<ChosenStatus, std::optional<CustomStatus>>;
@@ -37,7 +37,7 @@ Route<> change_account_setting(std::string_view key, const json::Value& before, 
 Route<json::Value> connections();
 Route<> wear_server_tag(std::optional<Snowflake> guild);  // none: no tag
 
-// Answers with the MFA token that lets one refused request through. `proof` is the code or the password.
+// The answer holds the MFA token that lets one refused request through. `proof` is the code or the password.
 Route<json::Value> finish_mfa(std::string_view ticket, std::string_view mfa_type, std::string_view proof);
 
 Route<> log_out();

@@ -9,7 +9,7 @@ namespace discord::routes {
 Route<json::Value> public_applications(const std::vector<Snowflake>& applications);
 Route<json::Value> games(const std::vector<Snowflake>& applications);
 
-// For the activity of a program on this machine, which names its application by a text.
+// These are for activities of programs on this machine, which name their application by a text.
 Route<json::Value> rpc_application(std::string_view application);     // {"name"}
 Route<json::Value> application_assets(std::string_view application);  // [{"name", "id"}]
 // [{"url", "external_asset_path"}]

@@ -26,7 +26,7 @@ Route<commerce::GuildBoosts> guild_boosts(Snowflake guild) {
   return {Get, path("/guilds/{}/premium/subscriptions?include_ended=true", guild)};
 }
 
-// Where the first answer was lost, a repetition would be refused: the slot is in use, by this very Boost.
+// If the answer to the first try was lost, a repetition would be refused, since this very boost uses the slot already.
 Route<> apply_boost(Snowflake guild, Snowflake slot) {
   const auto give = [=](const Value& slots) -> Value {
     for (const Value& one : slots.items())

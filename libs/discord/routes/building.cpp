@@ -16,14 +16,15 @@ std::string with_gap_filled(std::string_view pattern, std::string_view value) {
   return text.replace(text.find(GAP), GAP.size(), value);
 }
 
-// Cuts `rest` at the next separator and gives what stood before it.
+// Cuts `rest` at the next separator, and returns what was before it.
 std::string_view take_until(char separator, std::string_view& rest) {
   const std::string_view taken = rest.substr(0, rest.find(separator));
   rest.remove_prefix(std::min(taken.size() + 1, rest.size()));
   return taken;
 }
 
-// An empty segment or "." would name the route above; the API client refuses to send a path with "..".
+// Makes a path with an empty segment or "." fail, since it would name the route above: the API client refuses to send a
+// path with "..".
 std::string harmless(std::string segment) {
   return segment.empty() || segment == "." ? ".." : segment;
 }

@@ -13,19 +13,19 @@
 #include "discord/routes/changes.h"
 #include "discord/routes/route.h"
 
-// What routes are written with. Only the .cpp files of this folder include it.
+// The tools for writing routes. Only the .cpp files of this folder include them.
 namespace discord::routes {
 
 using http::Method::Get, http::Method::Post, http::Method::Put, http::Method::Delete;
-inline constexpr PatchMethod Patch;  // takes nothing but Changes
+inline constexpr PatchMethod Patch;  // takes only Changes or a Rebase, no plain body
 using json::list, json::object, json::Value;
 
-// Goes into a path as it is.
+// Inserted into a path as it is.
 struct Escaped {
   std::string text;
 };
 
-// What fills a "{}" of a path. Texts are percent-encoded.
+// Fills a "{}" of a path. Texts are percent-encoded.
 struct Piece {
   Piece(Snowflake);
   Piece(std::string_view);
@@ -68,10 +68,10 @@ struct Body {
   std::shared_ptr<const Rebase> rebase;
 };
 
-Value without_nulls(const Value& fields);    // for fields that are only sent when their optional is given
-Value null_if_empty(std::string_view text);  // the service clears a text by null
+Value without_nulls(const Value& fields);    // leaves out fields whose optional is empty
+Value null_if_empty(std::string_view text);  // null clears a text
 
-// For what the service refuses in an archived thread.
+// For requests that the service refuses in an archived thread: it is opened first.
 template <class T> Route<T> in_open_thread(Snowflake channel, Route<T> route) {
   route.open_thread = channel;
   return route;

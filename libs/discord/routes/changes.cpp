@@ -12,7 +12,7 @@
 namespace discord::routes {
 namespace {
 
-// Numbers whose bits are switches, and objects of which each member is a setting.
+// Fields that are sets of bits, and fields that are objects in which each member is a setting.
 constexpr std::string_view BIT_SETS[] = {"flags", "permissions", "system_channel_flags"};
 constexpr std::string_view RECORDS[] = {"trigger_metadata"};
 
@@ -20,7 +20,7 @@ bool is_one_of(std::span<const std::string_view> names, std::string_view name) {
   return std::ranges::count(names, name) > 0;
 }
 
-// A list of records, such as what an AutoMod rule does, is one choice.
+// A list of plain values is a set. A list of records, such as what an AutoMod rule does, is a single choice.
 bool is_set(const Value& value) {
   const auto is_plain = [](const Value& item) { return item.kind() != json::Kind::Object; };
   return value.kind() == json::Kind::List && std::ranges::all_of(value.items(), is_plain);

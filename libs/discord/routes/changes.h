@@ -8,9 +8,9 @@
 
 namespace discord::routes {
 
-// The body of a PATCH, which says what its user changed and never the rest of a record, as it was when the form was
-// opened: somebody else may have changed that since. Lists, sets of bits and such can be sent only whole, so they are
-// laid over what the service has by then (Rebase in route.h).
+// The body of a PATCH. It contains only what the user changed, since somebody else may have changed the rest of the
+// record after the form was opened. Lists and sets of bits can only be sent whole, so the user's changes are applied to
+// the service's newest value (Rebase in route.h).
 class Changes {
  public:
   bool has(std::string_view field) const { return fields_.has(field); }
@@ -19,7 +19,7 @@ class Changes {
 
   const json::Value& fields() const { return fields_; }
   bool needs_newest() const;
-  json::Value on(const json::Value& newest) const;  // null: as the user saw it
+  json::Value on(const json::Value& newest) const;  // null: on what the user saw
 
  private:
   friend Changes changed_fields(const json::Value&, const json::Value&);
@@ -28,15 +28,15 @@ class Changes {
   json::Value before_, fields_;
 };
 
-// The members of the object `after` that `before` lacks or has otherwise.
+// The members of the object `after` that are missing or different in `before`.
 Changes changed_fields(const json::Value& before, const json::Value& after);
 
-// For a switch, a menu's choice and other things that change singly.
+// For a switch, a choice in a menu and other fields that change alone.
 Changes one_field(std::string_view name, json::Value);
-// For several things that change singly: an empty optional is left out.
+// For several fields that change independently. An empty optional is left out.
 Changes given_fields(std::initializer_list<std::pair<std::string_view, json::Value>>);
-// For what makes sense only together, such as a new address and the password that allows it. A form that edits a
-// record has no business here.
+// For fields that only make sense together, such as a new address and the password that allows it. Not for a form that
+// edits a record.
 Changes fields_together(json::Value);
 
 }

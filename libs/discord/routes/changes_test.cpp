@@ -6,7 +6,7 @@
 
 namespace discord::routes {
 
-// Stands in for the client's, which asks the user.
+// Stands in for the client's own RightsGuard, which asks the user.
 struct RightsGuard {
   static Weighed weighed() { return {}; }
 };

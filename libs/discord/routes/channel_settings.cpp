@@ -52,7 +52,8 @@ Value fields_of(const PermissionOverwrite& overwrite) {
                  {"deny", std::to_string(overwrite.deny.bits)}});
 }
 
-// A channel's permissions have an order of their own: whoever closes it doesn't wait until it may have its new name.
+// Changes of permissions are queued apart from a channel's other changes: closing a channel to others mustn't wait
+// until its new name is saved.
 std::string permissions_record(Snowflake channel) {
   return path("/channels/{}/permissions", channel).text;
 }
@@ -96,7 +97,7 @@ Route<std::vector<VoiceRegion>> voice_regions() {
 
 PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
                                      const PermissionOverwrite& now) {
-  // Who allows something takes back its denial, too.
+  // Allowing something also takes back its denial.
   const uint64_t changed = (before.allow.bits ^ edited.allow.bits) | (before.deny.bits ^ edited.deny.bits);
   const auto merge = [changed](Permissions mine, Permissions theirs) {
     return Permissions{(mine.bits & changed) | (theirs.bits & ~changed)};

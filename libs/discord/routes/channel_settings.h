@@ -7,10 +7,10 @@
 #include "discord/routes/route.h"
 #include "discord/routes/weighed.h"
 
-// The answers that are a json::Value hold the channel as it is now, for the store.
+// The settings of channels. Answers of type json::Value contain the channel as it is now, for the store.
 namespace discord::routes {
 
-// A custom emoji has an id, a standard one its sign as the name; neither: none is chosen.
+// A custom emoji has an id, a standard emoji only a name: itself. Neither: none is chosen.
 struct EmojiChoice {
   std::optional<Snowflake> id;
   std::string name;
@@ -46,9 +46,9 @@ struct VoiceRegion {
 };
 Route<std::vector<VoiceRegion>> voice_regions();
 
-// Done to the entry as it is by then; a new one begins empty.
+// Applies the user's change to the entry as it is when the change is sent. A new entry begins empty.
 Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited, Weighed);
-// These say nothing: to find out whether one is on its way.
+// Never sent: they only serve to find out whether such a request is on its way.
 Call any_set_overwrite(Snowflake channel, Snowflake target);
 Call any_sync(Snowflake channel);
 PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,

@@ -13,8 +13,8 @@ Route<> refresh_connection(std::string_view type, std::string_view id);
 Route<json::Value> renew_access_token(std::string_view type, std::string_view id);  // {"access_token"}
 
 Route<json::Value> authorise_connection(std::string_view type, std::optional<std::string> handle);  // {"url"}
-Route<> finish_connection(const json::Value& callback);  // with what USER_CONNECTIONS_CALLBACK has told
+Route<> finish_connection(const json::Value& callback);  // `callback`: the data of USER_CONNECTIONS_CALLBACK
 
-Route<> verify_domain(std::string_view domain);  // its refusal holds the proof to publish: for app::request_raw
+Route<> verify_domain(std::string_view domain);  // a refusal has the proof to publish: use app::request_raw
 
 }

@@ -7,14 +7,14 @@
 
 namespace discord::routes {
 
-// "Unknown Guild" and its like. Who deletes what somebody else has deleted meanwhile has succeeded; a server that
-// doesn't know the route answers 404, too, with another code or none, and the protection against abuse refuses with 403
-// and "Unknown Message" what is there.
+// True for "Unknown Guild" and the like: deleting what somebody else has already deleted counts as success. False for
+// two similar refusals. A server that doesn't know the route answers 404 with another code or none. The protection
+// against abuse answers 403 with "Unknown Message" for messages that do exist.
 inline bool is_gone(const http::ApiError& error) {
   return error.status == 404 && error.code >= 10'001 && error.code < 20'000;
 }
 
-// The server, group or conversation that its user leaves with this, or the server or channel that they delete.
+// The server, group or conversation that the user leaves by this request, or the server or channel that they delete.
 std::optional<Snowflake> place_given_up(const Call&);
 
 }

@@ -27,7 +27,7 @@ Route<UploadedSticker> change_sticker(Snowflake guild, Snowflake sticker, const 
                                       const StickerFields& after);
 Route<> delete_sticker(Snowflake guild, Snowflake sticker);
 
-// Of the sound, these send the name, the volume and the emoji.
+// These send only the sound's name, volume and emoji.
 Route<UploadedSounds> guild_sounds(Snowflake guild);
 Route<SoundboardSound> upload_sound(Snowflake guild, const SoundboardSound&, std::string_view data_address);
 Route<SoundboardSound> change_sound(Snowflake guild, const SoundboardSound& before, const SoundboardSound& after);

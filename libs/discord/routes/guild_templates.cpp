@@ -71,7 +71,7 @@ std::vector<Value> club_roles() {
 
 }
 
-// The ids hold within the request only: a digit for the category, and one for the place in it.
+// The ids are valid in this request only: a digit for the category, and one for the place in it.
 Route<json::Value> create_guild(const NewGuild& guild) {
   const Plan plan = plan_of(guild.from);
   std::vector<Value> channels;

@@ -16,7 +16,7 @@ Route<> interact(const Interaction& interaction, Value body) {
   return in_open_thread(interaction.channel, Route<>(Post, path("/interactions"), std::move(body)));
 }
 
-// The options stand inside their sub-command, and that inside its group.
+// The options are inside their sub-command, and that is inside its group.
 Value nested_options(const SlashCommand& command, const std::vector<std::optional<Value>>& values) {
   Value options = list();
   for (size_t i = 0; i < values.size(); ++i) {

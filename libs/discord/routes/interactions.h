@@ -7,7 +7,8 @@
 #include "discord/model/slash_command.h"
 #include "discord/routes/route.h"
 
-// What the user asks of an application. The answer only says that the service took it; the gateway tells how it ended.
+// What the user asks of an application. The answer only says that the service has accepted the request. The gateway
+// reports the result.
 namespace discord::routes {
 
 Route<CommandIndex> guild_commands(Snowflake guild);
@@ -33,7 +34,7 @@ Route<> use_component(const Interaction&, const ComponentUse&);
 // A value for each of the command's options; none: left out.
 Route<> run_command(const Interaction&, const SlashCommand&, const std::vector<std::optional<json::Value>>& values);
 
-// `attachments`: what the upload of files_of(form) has answered; null without files.
+// `attachments`: the answer to the upload of files_of(form); null without files.
 Route<> submit_form(const Interaction&, const ModalForm&, const json::Value& attachments);
 
 }

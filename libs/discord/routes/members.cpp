@@ -10,7 +10,8 @@ Path member_path(Snowflake guild, Snowflake user) {
   return path("/guilds/{}/members/{}", guild, user);
 }
 
-// Who was kicked may come back at once, and then isn't thrown out again when the network returns.
+// Somebody who was kicked may come back at once. Repeating the kick when the network returns would throw them out
+// again.
 Route<> for_now(Route<> route) {
   route.is_for_now = true;
   return route;

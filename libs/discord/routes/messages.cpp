@@ -13,7 +13,7 @@ Route<MessageList> mentions() {
   return {Get, path("/users/@me/mentions?limit=25&roles=true&everyone=true")};
 }
 
-// Of age-restricted channels the service shows only what the account may see, and nothing unless it is asked for.
+// The service includes age-restricted channels only if asked to, and then only if the account may see them.
 Route<FoundMessages> search_messages(std::optional<Snowflake> guild, Snowflake channel, const SearchFilter& filter) {
   const auto content = filter.content.empty() ? std::nullopt : std::optional(filter.content);
   return {Get,

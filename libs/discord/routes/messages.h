@@ -22,7 +22,7 @@ Route<> send_sticker(const OutgoingMessage& message, Snowflake sticker);
 Route<> schedule_message(const OutgoingMessage&, std::string_view timestamp);  // its text and flags alone
 Route<> wave(Snowflake channel);
 Route<> typing(Snowflake channel);
-Route<json::Value> upload_slots(Snowflake channel, const json::Value& files);  // where attachments are to be put
+Route<json::Value> upload_slots(Snowflake channel, const json::Value& files);  // the addresses for uploads
 // {"refreshed_urls": [{"original", "refreshed"}]}, for up to 50 addresses.
 Route<json::Value> refresh_attachments(const std::vector<std::string>& addresses);
 

@@ -4,7 +4,8 @@
 
 #include "discord/routes/route.h"
 
-// Pruning kicks the members without a role who haven't been seen for so many days. Both answers count them in "pruned".
+// Pruning kicks the members without a role who haven't been seen for some days. Both answers have their number in
+// "pruned".
 namespace discord::routes {
 
 Route<json::Value> prune_count(Snowflake guild, uint32_t days);

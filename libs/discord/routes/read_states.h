@@ -7,7 +7,7 @@
 
 namespace discord::routes {
 
-// Every answer holds the "token" for the next one.
+// Every answer contains the "token" for the next request.
 Route<json::Value> ack(Snowflake channel, Snowflake message, const std::optional<std::string>& token);
 
 Route<> mark_unread(Snowflake channel, Snowflake last_read, uint32_t mention_count);

@@ -4,7 +4,8 @@
 
 namespace discord::routes {
 
-// Sends a friend request or accepts one. The service wants `confirm_stranger` for people with whom one shares nothing.
+// Sends a friend request or accepts one. The service wants `confirm_stranger` for people with whom the user shares
+// nothing.
 Route<> add_friend(Snowflake user, bool confirm_stranger);
 
 Route<> add_friend_by_name(std::string_view name);

@@ -25,7 +25,7 @@ RoleEdit edit_of(const Role& role) {
 }
 
 Route<Role> create_role(Snowflake guild) {
-  // Without this field the role gets a copy of @everyone's permissions, and keeps what is later taken from @everyone.
+  // Without permissions, the role would get a copy of @everyone's, and keep what is later taken from @everyone.
   return {Post, path("/guilds/{}/roles", guild), object({{"name", "new role"}, {"color", 0}, {"permissions", "0"}})};
 }
 

@@ -20,13 +20,13 @@ namespace discord::routes {
 
 using namespace model;
 
-// What the service takes only whole, such as a set of permissions, is laid over what it has by then: `path` is asked
-// first, and `body` makes of its answer what is sent. It gets null where the service has none, and gives null for what
-// it can't read: then nothing is sent. Of two who save between the same question and its answer the last one wins.
+// For values that can only be sent whole, such as a set of permissions: `path` is loaded first, and `body` applies the
+// change to the answer. `body` gets null if the service has no such record. If it returns null, since it can't read the
+// answer, nothing is sent. If two people save after loading the same answer, the last one wins.
 struct Rebase {
   std::string path;
   std::function<json::Value(const json::Value& newest)> body;
-  std::string record{};  // whose changes are waited for; empty: the path names it
+  std::string record{};  // the record whose changes must arrive first; empty: the path names it
 };
 
 // A request, whatever the type of its answer.
@@ -36,13 +36,13 @@ struct Call {
   std::shared_ptr<const json::Value> body;  // null: none is sent
   std::shared_ptr<const http::Form> form;   // a multipart upload in place of the body
   std::string reason;                       // for the server's audit log; empty: none
-  std::string context;                      // where the user did it: "User Profile"; empty: not told
+  std::string context;                      // where the user did it: "User Profile"; empty: not sent
   std::shared_ptr<const Rebase> rebase;     // null: `body` is sent as it is
-  std::string record;                       // changes of one record go in their order; empty: the path names it
-  std::shared_ptr<const Call> first;        // sent before, and this only once that is taken; null: none
-  std::optional<Snowflake> open_thread;     // if that one is archived, it is opened before
-  bool is_leaving = false;                  // a conversation: messages on their way there arrive before
-  bool is_for_now = false;                  // whoever it concerns may undo it, so it isn't repeated for minutes
+  std::string record;                       // changes of one record are sent in order; empty: the path names it
+  std::shared_ptr<const Call> first;        // must succeed before this is sent; null: none
+  std::optional<Snowflake> open_thread;     // if this thread is archived, it is opened first
+  bool is_leaving = false;                  // leaves a conversation: messages on their way there are sent first
+  bool is_for_now = false;                  // others may undo it at once, so it isn't repeated for minutes
   Result<std::shared_ptr<void>> (*read_answer)(const json::Value&) = nullptr;  // null: the answer is of no interest
 };
 
@@ -52,7 +52,7 @@ class Changes;
 struct PatchMethod {};
 
 // `Answer` is a record with a read(), or a vector of them. Route<> ignores the answer. Route<json::Value> is for an
-// answer that is handed on to the store as it is, or of which one place reads a field or two.
+// answer that goes to the store as it is, or of which only one place reads a field or two.
 template <class Answer = void> struct Route : Call {
   // Defined in building.h, so that only the route's own file compiles the reading of its answer.
   Route(http::Method, Path);

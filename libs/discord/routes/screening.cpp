@@ -39,8 +39,8 @@ Route<ScreeningForm> save_screening_form(Snowflake guild, const ScreeningForm& b
     if (!rules.empty()) fields.push(terms_field(rules));
     for (const FormQuestion& question : base::merged_list(before.questions, edited.questions, now.questions))
       fields.push(question_field(question));
-    // An application that somebody else has begun meanwhile holds the rules, and isn't ended by who knows nothing of
-    // it.
+    // Somebody else may have added questions meanwhile, which makes the form an application. A user who hasn't seen
+    // them must not switch it off.
     const bool is_unseen_application = before.questions.empty() && !now.questions.empty();
     const auto switched = enabled == false && is_unseen_application ? std::nullopt : enabled;
     return without_nulls(object({{"form_fields", std::move(fields)}, {"enabled", switched}}));

@@ -54,7 +54,7 @@ void append_tag(std::string& message, uint32_t field, WireType type) {
   append_varint(message, uint64_t(field) << 3 | uint8_t(type));
 }
 
-// The last one counts when a field stands there more than once.
+// If a field is there several times, the last one counts.
 std::optional<WireValue> find(std::string_view message, uint32_t number) {
   std::optional<WireValue> found;
   for (WireFields field(message); field.next();)

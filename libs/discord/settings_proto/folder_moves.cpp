@@ -34,7 +34,7 @@ bool same_order(const Folders& a, const Folders& b) {
       a, b, [](const GuildFolder& x, const GuildFolder& y) { return x.id == y.id && x.guild_ids == y.guild_ids; });
 }
 
-// Into the target's folder, right beside it; beside a server that stands alone it will stand alone too.
+// Puts the server right beside the target: into its folder if it is in one, otherwise outside all folders.
 bool insert_beside(Folders& folders, Snowflake guild, Placement placement, uint64_t target) {
   const auto holder = find_holder(folders, target);
   if (holder == folders.end()) return false;

@@ -5,7 +5,7 @@
 
 #include "discord/settings_proto/user_settings.h"
 
-// The order of the server rail, as the account keeps it. A server that stands alone is a folder without an id.
+// The order of the server rail, as the account keeps it. A server outside all folders is a folder without an id.
 namespace discord::settings_proto {
 
 enum class Placement : uint8_t { Top, End, IntoFolder, BeforeFolder, AfterFolder, BeforeGuild, AfterGuild };

@@ -112,7 +112,7 @@ std::vector<uint64_t> read_stickers(std::string_view message) {
   return ids;
 }
 
-// A use counts half after two weeks.
+// A use counts only half after two weeks.
 double mean_weight(const FrecencyEntry& entry, uint64_t now_ms) {
   constexpr double HALF_LIFE_MS = 14.0 * 24 * 3600 * 1000;
   double sum = 0;

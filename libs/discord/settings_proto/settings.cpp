@@ -87,7 +87,7 @@ std::string write_folder(const GuildFolder& folder) {
   return message + folder.unread;
 }
 
-// Field 14 with these folders; what else stood in it stays.
+// Field 14 with these folders. Everything else in it stays.
 std::string write_folders(const std::vector<GuildFolder>& folders, std::string_view old) {
   std::string message, record;
   for (const GuildFolder& folder : folders) append_bytes(message, FOLDER, write_folder(folder));

@@ -105,7 +105,7 @@ net::Task<Result<Answer>> send_once(Client client, Request request, std::string 
                         .url = api_root() + request.path,
                         .headers = {{"Authorization", "Bearer " + token}},
                         .stay_on_host = true};
-  if (request.method != Get) {  // Spotify wants to be told a length, also of nothing
+  if (request.method != Get) {  // Spotify wants a length, even of nothing
     sent.body = std::make_shared<std::string>(request.body.is_null() ? "" : to_text(request.body));
     sent.headers.push_back({"Content-Type", "application/json"});
   }
@@ -205,7 +205,7 @@ net::Task<Result<Value>> currently_playing(Client client) {
 }
 
 net::Task<Result<Player>> player_state(Client client) {
-  // Some devices tell what they play only on the second path.
+  // For some devices, only the second path says what they play.
   for (const char* path : {"/me/player", "/me/player/currently-playing"}) {
     const auto state =
         accepted(co_await request(client, {Get, fmt::format("{}?additional_types=episode", path)}), STATE_REFUSALS);

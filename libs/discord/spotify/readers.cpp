@@ -13,7 +13,7 @@ std::optional<std::string> text_of(const Value& value) {
   return value.kind() == json::Kind::Text ? std::optional<std::string>(value.text()) : std::nullopt;
 }
 
-// The largest stands first.
+// The largest picture is the first.
 std::optional<std::string> smallest_picture(const Value& record) {
   const auto images = record["images"].items();
   return images.empty() ? std::nullopt : text_of(images.back()["url"]);

@@ -11,7 +11,7 @@ struct AuditEntry {
   json::Value options{};
 };
 
-// Writes it into the guild's audit log, with the caller and the request's X-Audit-Log-Reason.
+// Writes an entry into the guild's audit log, with the caller and the request's X-Audit-Log-Reason.
 void audit(const Call&, Guild&, const AuditEntry&);
 
 void audit(Guild&, Snowflake user, std::string_view reason, const AuditEntry&);

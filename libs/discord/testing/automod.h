@@ -4,8 +4,8 @@
 
 namespace discord::testing {
 
-// What the server's AutoMod rules do about the message that the call sends: an alert, a timeout, a refusal. Rules of
-// words and of mentions count; the service's own lists aren't known here.
+// Applies the guild's AutoMod rules to the message that the call sends: an alert, a timeout or a refusal. Only rules
+// about words and mentions count, since the service's own word lists aren't known here.
 void apply_automod(Call&, const Channel&);
 
 }

@@ -20,24 +20,24 @@ struct Answer {
   std::string body = {};  // JSON unless the type says otherwise
   std::string type = "application/json";
   std::function<void()> afterwards = {};  // once the answer is out
-  std::string headers = {};               // more of them, as lines
+  std::string headers = {};               // further ones, as lines
 };
 
 Answer ok(const json::Value& body, int status = 200);
 Answer done();  // 204
 Answer error(int status, std::string_view message, int code = 0);
 
-// These end the route with an error answer, by an exception that the router catches.
+// These end the route with an error answer. They throw an exception that the router catches.
 [[noreturn]] void refuse(int status, std::string_view message, int code = 0);
 [[noreturn]] void refuse_field(std::string_view field, std::string_view why);  // 400, "Invalid Form Body"
-void require(bool is_allowed);                                                 // else 403, "Missing Permissions"
+void require(bool is_allowed);                                                 // otherwise 403, "Missing Permissions"
 void require_text(const json::Value& record, std::string_view field, size_t shortest, size_t longest);
 
 struct Call {
   World& world;
   const Seen& request;
   Person* me = nullptr;                 // null only in an open route
-  std::vector<std::string_view> parts;  // those that stand for ":" in the pattern
+  std::vector<std::string_view> parts;  // the path's segments for each ":" in the pattern
   json::Value body;                     // of a multipart body: its plain fields
   std::vector<FormFile> files;          // of a multipart body
 
@@ -46,7 +46,8 @@ struct Call {
   size_t limit(size_t usual) const;                // the query's "limit"
   std::string reason() const;                      // for the audit log; empty: none
 
-  // What the first ":" names. Refuses when there is none, when it is hidden from me, or when I lack the permission.
+  // The guild or channel that the first ":" names. Refuses if it doesn't exist, is hidden from me, or if I lack the
+  // permission.
   Guild& guild(std::optional<Permission> needed = {}) const;
   Channel& channel(std::optional<Permission> needed = {}) const;
   Channel& open_channel() const;  // refuses an archived thread
@@ -57,7 +58,7 @@ struct Call {
   json::Value page(std::vector<json::Value> records, std::string_view key, size_t usual_limit) const;
 };
 
-// What identifies a record: its field `key`, or the id of the user who stands there.
+// Returns what identifies a record: its field `key` or, if a user is in that field, the user's id.
 std::string_view key_of(const json::Value& record, std::string_view key);
 
 json::Value only(const json::Value& body, std::initializer_list<std::string_view> keys);

@@ -6,8 +6,8 @@
 
 namespace discord::testing {
 
-// In World::state. While they are demanded, messages, friend requests, joining or creating a server and logging in are
-// refused without the answer that the widget of routes/web_pages.cpp gives.
+// Whether the test server demands captchas. In World::state. If so, it refuses messages, friend requests, joining or
+// creating a server and logging in without the answer that the widget of routes/web_pages.cpp gives.
 struct Captchas {
   bool are_demanded = false;
   const char* service = "hcaptcha";  // or "turnstile"

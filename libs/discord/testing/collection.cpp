@@ -26,7 +26,7 @@ void tell_change(World& world, Guild& guild, const Collection& row, std::string_
   }
 }
 
-// A record without an id of its own, such as an invite, is nobody's target.
+// The target in the audit log. Null: the record has no id of its own, as with an invite.
 Value target_of(const Collection& row, const Value& record) {
   return model::id_from(key_of(record, row.key));
 }
@@ -38,7 +38,7 @@ Value with_body(Value record, const Collection& row, const Value& body) {
   return record;
 }
 
-// Whose list a request means.
+// The guild or channel whose list a request means.
 struct Owner {
   Guild& guild;
   std::optional<Snowflake> channel;

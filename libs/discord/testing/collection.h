@@ -6,7 +6,7 @@
 
 #include "discord/testing/routes.h"
 
-// What a guild keeps as JSON, described by one row that gives its routes, permission check, dispatches and audit log.
+// Data that a guild keeps as JSON. One row describes its routes, permission check, dispatches and audit log.
 namespace discord::testing {
 
 template <class T> struct ByChange {
@@ -23,12 +23,12 @@ struct Collection {
   std::string_view key = "id";   // "id" is made here, any other by `complete`
 
   Permission needs{};
-  std::optional<Permission> creating_needs{};  // if that is another one
-  std::optional<Permission> own_needs{};       // enough to create, and to change a record whose "user" one is
+  std::optional<Permission> creating_needs{};  // if creating needs another one
+  std::optional<Permission> own_needs{};       // enough to create, and to change records whose "user" is the caller
   bool every_member_reads = false;
   bool is_in_guild_record = false;  // under its name
 
-  // A new record as JSON. A body sets those of its fields that stand here. Empty: no POST and no PATCH.
+  // A new record as JSON. Requests can set only the fields that it lists. Empty: no POST and no PATCH.
   std::string_view defaults;
 
   // Checks a new or changed record and adds what the server adds. It may refuse.
@@ -42,7 +42,8 @@ struct Collection {
   int unknown_code = 0;
 };
 
-// For routes of a collection's own. They tell and audit; the permission is the caller's to check.
+// For routes that a collection doesn't make itself. These functions notify clients and write the audit log. The caller
+// checks the permission.
 void add_record(const Call&, Guild&, const Collection&, json::Value record);
 void remove_record(const Call&, Guild&, const Collection&, std::string_view key);
 

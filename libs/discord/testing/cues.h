@@ -2,7 +2,8 @@
 
 namespace discord::testing {
 
-// In World::state. Off at first, so that the clients of a test neither load a decoder nor make a sound.
+// Whether the client's own sounds are served. In World::state. Off at first, so that the clients of a test neither load
+// a decoder nor make a sound.
 struct Cues {
   bool are_served = false;
 };

@@ -19,7 +19,7 @@ namespace {
 
 using json::list, json::object, json::Value;
 
-// Serves the drawing from now on, and answers with what takes the place of a picture's hash.
+// Serves the drawing from now on, and returns what takes the place of a picture's hash.
 const char* hang(World& world, std::string_view folder, Snowflake id, const base::CarriedFile& drawing) {
   constexpr const char* HASH = "drawn";
   world.files[fmt::format("{}/{}/{}", folder, id.value, HASH)] = drawing.text();

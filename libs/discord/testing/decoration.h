@@ -4,8 +4,8 @@
 
 namespace discord::testing {
 
-// After furnish: what makes the server worth looking at, and tests do without. People and servers get drawn pictures,
-// #general a talk about bread, and ana friends with whom she has written.
+// Makes a furnished server worth looking at, with things that tests don't need: drawn pictures for people and servers,
+// a talk about bread in #general, and friends with whom ana has written.
 void decorate(World&);
 
 }

@@ -72,7 +72,7 @@ Value with_guild(Value record, const Guild& guild) {
   return record;
 }
 
-// A role tells its colour twice, and its permissions as text however they were sent.
+// A role has its colour twice, and its permissions always as text.
 Value changed_role(const Value& before, const Value& fields) {
   Value role = merged(before, fields);
   role.set("permissions", std::to_string(id_of(role["permissions"]).value));
@@ -97,7 +97,7 @@ Value changed_channel(const Value& before, const Value& fields) {
   return channel;
 }
 
-// Every member hears of every channel: clients hide those that can't be viewed themselves.
+// Every member gets news of every channel: clients themselves hide those that can't be viewed.
 void tell_of_channel(World& world, const Channel& channel, std::string_view change) {
   const std::string name = (channel.record.has("thread_metadata") ? "THREAD_" : "CHANNEL_") + std::string(change);
   if (channel.guild)
@@ -106,7 +106,7 @@ void tell_of_channel(World& world, const Channel& channel, std::string_view chan
   for (const Snowflake person : channel.people) world.tell(person, name, conversation_record(world, channel, person));
 }
 
-// Whose names stand in it: "<@id>".
+// The people whom the text mentions: "<@id>".
 Value mentions_in(const World& world, std::string_view content) {
   Value mentioned = json::list();
   for (const auto& [id, person] : world.people)
@@ -114,7 +114,7 @@ Value mentions_in(const World& world, std::string_view content) {
   return mentioned;
 }
 
-// Who may call all may also name the roles that aren't for everybody.
+// Somebody who may mention everyone may also mention roles that others can't.
 Value calls_in(const World& world, const Channel& channel, Snowflake author, std::string_view content) {
   Value roles = json::list();
   if (!channel.guild) return object({});
@@ -144,7 +144,8 @@ bool are_strangers(const World& world, const Person& one, Snowflake other) {
          });
 }
 
-// What a stranger's first message makes of their conversation. One with a link counts as spam.
+// What a stranger's first message changes in the conversation: it becomes a message request, and spam if there is a
+// link.
 Value request_fields(std::string_view content) {
   return object({{"is_message_request", true},
                  {"is_message_request_timestamp", timestamp()},
@@ -170,7 +171,7 @@ bool mentions(const World& world, const Value& message, const Channel& channel, 
   return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
 }
 
-// As a mention, on that person's badge.
+// Whether the message counts on that person's badge.
 bool counts_for(const World& world, const Value& message, const Channel& channel, const Person& person) {
   const Snowflake author = id_of(message["author"]["id"]);
   const Value to_author = relationship_record(world, person, author);
@@ -179,7 +180,7 @@ bool counts_for(const World& world, const Value& message, const Channel& channel
          permissions_in(world, channel, person.id).has(VIEW_CHANNEL);
 }
 
-// The service tells messages with the names of today.
+// The service sends old messages with people's present names.
 void rename_in(Value& message, const Value& user) {
   const auto is_meant = [&](const Value& other) { return other["id"] == user["id"]; };
   if (is_meant(message["author"]) && !message.has("webhook_id")) message.set("author", user);
@@ -195,7 +196,7 @@ void change_user(World& world, Person& person, const Value& fields) {
   person.user = merged(person.user, fields);
   for (auto& [id, channel] : world.channels)
     for (Value& message : channel.messages) rename_in(message, user_record(person));
-  // Who uploaded an emoji, or made an invite.
+  // The people who uploaded an emoji or made an invite.
   for (auto& [id, guild] : world.guilds)
     for (auto& [name, records] : guild.collections)
       for (Value& record : records)
@@ -304,7 +305,7 @@ Channel& add_channel(World& world, Guild& guild, const Value& fields) {
   return channel;
 }
 
-// Channels with the same entries as their category get its new ones, too.
+// Channels with the same permission overwrites as their category get its new ones, too.
 void change_channel(World& world, Channel& channel, const Value& fields) {
   const Value before = std::exchange(channel.record, changed_channel(channel.record, fields));
   tell_of_channel(world, channel, "UPDATE");
@@ -319,7 +320,7 @@ void change_channel(World& world, Channel& channel, const Value& fields) {
       change_channel(world, other, object({{"permission_overwrites", entries}}));
 }
 
-// Whatever names the channel: the settings of its guild, and events that were to take place there.
+// Removes what names the channel: settings of its guild, invites, webhooks and events that were to take place there.
 void forget_channel(World& world, Guild& guild, Snowflake channel) {
   for (const char* list : {"invites", "webhooks"})
     std::erase_if(guild.collections[list], [&](const Value& record) { return id_of(record["channel_id"]) == channel; });
@@ -338,7 +339,7 @@ void forget_channel(World& world, Guild& guild, Snowflake channel) {
   if (is_changed) tell_guild_changed(world, guild);
 }
 
-// A category's channels stay, without one; a channel's threads go with it.
+// A category's channels stay, without a category. A channel's threads go with it.
 void remove_channel(World& world, Channel& channel) {
   const Snowflake id = channel.id;
   for (const Snowflake person : people_in_voice(world, id)) leave_voice(world, person);
@@ -363,7 +364,7 @@ void open_conversation(World& world, Channel& channel, Snowflake person) {
   world.tell(person, "CHANNEL_CREATE", conversation_record(world, channel, person));
 }
 
-// The next one owns a group without its owner.
+// If the owner leaves, the next person owns the group.
 void leave_group(World& world, Channel& group, Snowflake person) {
   Person& leaver = world.people.at(person);
   leaver.last_read.erase(group.id);
@@ -392,7 +393,7 @@ void leave_thread(World& world, Channel& thread, Snowflake person) {
 }
 
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
-  // Any but the first message, which has the thread's id, opens an archived thread again.
+  // Every message opens an archived thread again, except the first one, which has the thread's id.
   if (const Value& thread = channel.record["thread_metadata"];
       thread["archived"].truth() && id_of(fields["id"]) != channel.id)
     change_channel(world, channel, object({{"thread_metadata", object({{"archived", false}})}}));
@@ -425,7 +426,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
     open_conversation(world, channel, person);
   }
   Value& kept = channel.messages.emplace_back(merged(std::move(message), fields));
-  // The message that a thread began with has its id, and doesn't count.
+  // The message from which a thread was started has the thread's id, and doesn't count.
   if (channel.record.has("thread_metadata"))
     channel.record.set("message_count",
                        channel.messages.size() - (id_of(channel.messages.front()["id"]) == channel.id));
@@ -451,7 +452,7 @@ Value remove_messages(World& world, Channel& channel, const std::function<bool(c
       if (!channel.documents["mentioned"].has(std::string(message["id"].text()) + to_string(id))) continue;
       if (permissions_in(world, channel, id).has(VIEW_CHANNEL))
         --unread->second;
-      else  // who isn't told goes on counting
+      else  // they aren't told of the deletion, and go on counting
         channel.documents["deleted unseen"].set(to_string(id), true);
     }
     return true;

@@ -6,11 +6,11 @@
 
 #include "discord/testing/world.h"
 
-// Changes of the world, each with its dispatches but without a permission check: for routes, and for a test that
-// arranges its scene. `fields` are those of the wire; what they leave out gets its default, an id too.
+// Changes of the test server's world. Each sends its dispatches, but checks no permission: for routes, and for tests
+// that arrange their scene. `fields` are those of the wire. Fields that are left out get a default, even the id.
 namespace discord::testing {
 
-void change_user(World&, Person&, const json::Value& fields);  // of the record that others see, too
+void change_user(World&, Person&, const json::Value& fields);  // and all copies of their record
 
 Guild& add_guild(World&, const json::Value& fields);  // with @everyone and no member yet
 void tell_guild_changed(World&, const Guild&);
@@ -32,9 +32,9 @@ void leave_group(World&, Channel& group, Snowflake person);
 void join_thread(World&, Channel& thread, Snowflake person);  // as by writing in it or being mentioned there
 void leave_thread(World&, Channel& thread, Snowflake person);
 
-json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // tells nobody yet
+json::Value keep_message(World&, Channel&, Person& author, const json::Value& fields);  // notifies nobody yet
 json::Value post_message(World&, Channel&, Person& author, const json::Value& fields);
-// Gives their ids; nobody is told yet.
+// Returns their ids. Nobody is notified yet.
 json::Value remove_messages(World&, Channel&, const std::function<bool(const json::Value&)>& which);
 
 }

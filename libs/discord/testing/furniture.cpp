@@ -89,7 +89,8 @@ void lay_out(World& world) {
 
 Person& add_resident(World& world, std::string name, std::string password) {
   Person& person = world.add_person(std::move(name), std::move(password));
-  // Clients show the server joined last on top. That is the kitchen, also when a second ends between the two.
+  // Clients show the server that was joined last on top. This must be the kitchen, even if the two joins fall into
+  // different seconds.
   for (const Snowflake id : {WORKSHOP, KITCHEN}) {
     Guild& guild = world.guilds.at(id);
     if (guild.members.empty()) guild.record.set("owner_id", person.id);

@@ -13,10 +13,10 @@ inline constexpr Snowflake TEXT_CHANNELS{110}, GENERAL{111}, RECIPES{112}, VOICE
 // In the furnished kitchen: a forum, a channel for moderators alone, and the roles from the highest down.
 inline constexpr Snowflake QUESTIONS{113}, PANTRY{114}, MODERATORS{101}, COOKS{102}, GUESTS{103};
 
-// The two guilds with their first channels, and nobody in them.
+// Creates the two guilds with their first channels, and nobody in them.
 void lay_out(World&);
 
-// Someone in both guilds. The first one owns them.
+// Adds a person to both guilds. The first one owns them.
 Person& add_resident(World&, std::string name, std::string password);
 
 // After lay_out. ana owns both guilds; ben is a member without a role. In the kitchen alone cleo is a moderator, dan a

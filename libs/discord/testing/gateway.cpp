@@ -65,11 +65,11 @@ struct Gateway::Session {
 
   std::string id;
   Snowflake person;
-  json::Value presence;                              // as the client told it last
-  std::deque<std::string> sent{};                    // the first one has the sequence 1
-  size_t delivered = 0;                              // so many of them
-  size_t greeted = 0;                                // with the last READY or RESUMED, which are never told again
-  std::shared_ptr<Line> line{};                      // null while the client is away
+  json::Value presence;            // as the client told it last
+  std::deque<std::string> sent{};  // the first one has the sequence 1
+  size_t delivered = 0;            // how many of them
+  size_t greeted = 0;              // how many up to the last READY or RESUMED: they are never sent again
+  std::shared_ptr<Line> line{};    // null while the client is away
   std::map<Snowflake, Subscription> member_lists{};  // by guild
   std::map<Snowflake, std::chrono::steady_clock::time_point> answered_members{};
 };
@@ -82,7 +82,7 @@ json::Value Gateway::as_sent(const json::Value& payload) const {
 }
 
 void Gateway::send(Session& session, std::string_view name, const json::Value& data) {
-  if (name == "GUILD_DELETE") session.member_lists.erase(id_of(data["id"]));  // also by an outage
+  if (name == "GUILD_DELETE") session.member_lists.erase(id_of(data["id"]));  // also sent in an outage
   session.sent.push_back(to_text(
       json::object({{"op", int(OP_DISPATCH)}, {"t", name}, {"s", session.sent.size() + 1}, {"d", as_sent(data)}})));
   deliver(session);
@@ -170,7 +170,7 @@ void Gateway::hear(Session& session, int op, const json::Value& d) {
       if (channels.empty() && !wishes["channels"].is_null()) session.member_lists.erase(id_of(guild));
       for (const auto& [channel, ranges] : channels) {
         Session::Subscription& told = session.member_lists[id_of(guild)];
-        // Who asks for the same again hears nothing new.
+        // Asking for the same again brings nothing new.
         if (told.channel != id_of(channel) || told.ranges != ranges) told = {id_of(channel), ranges, {}};
       }
     }
@@ -186,7 +186,7 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string ho
   const auto line = std::make_shared<Line>(socket, compressed ? std::make_unique<Deflater>() : nullptr);
   line->send(OP_HELLO, json::object({{"heartbeat_interval", heartbeat_interval.count()}}));
   std::shared_ptr<Session> session;
-  // Also when this task ends with its loop, which the socket must not outlive.
+  // This also happens when the task ends with its loop, which the socket must not outlive.
   const std::shared_ptr<void> leave(nullptr, [&](void*) {
     if (session && session->line == line) session->line = nullptr;
   });
@@ -217,7 +217,7 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string ho
   }
   if (!session || (session->line && session->line != line)) co_return;
   if (session->line && (code == GOODBYE || code == GOING_AWAY)) co_return end(*session);
-  // Whoever was cut off may come back, and is there until then.
+  // A client that was cut off may come back. Until then, its person stays online.
   session->line = nullptr;
   const size_t greeted = session->greeted;
   co_await net::sleep(PATIENCE);

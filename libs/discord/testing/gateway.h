@@ -28,10 +28,10 @@ class Gateway {
   void forget();                            // the sessions too
 
   std::chrono::milliseconds heartbeat_interval{41'250};
-  std::chrono::seconds between_member_requests{0};  // for each server; the service: 30
-  size_t told_again = 0;                            // so many of what a client has already, when it resumes
+  std::chrono::seconds between_member_requests{0};  // for each server; the real service wants 30
+  size_t told_again = 0;                            // how many dispatches a client gets again when it resumes
   Sloppiness sloppiness;
-  std::function<json::Value(const json::Value&)> mutate;  // if set: every dispatch, and every answer to a request
+  std::function<json::Value(const json::Value&)> mutate;  // changes dispatches, and answers to requests
 
   json::Value as_sent(const json::Value& payload) const;
 

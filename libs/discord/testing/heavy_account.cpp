@@ -42,7 +42,7 @@ std::string name_of(size_t person) {
          one_of(SYLLABLES, person / COUNT / COUNT);
 }
 
-// The server draws one for any name.
+// The server draws a picture for any name.
 std::string picture(size_t which) {
   return fmt::format("{:032x}", which);
 }
@@ -103,7 +103,7 @@ void add_guild_of(World& world, Person& me, std::span<Person* const> members, si
         merged(guild.members.at(me.id), object({{"roles", json::list({roles[i % 97 % roles.size()], roles[i % 5]})}}));
 }
 
-// One every four minutes, up to now.
+// Fills a channel with a message every four minutes, up to now.
 void fill(World& world, Channel& channel, std::span<Person* const> authors, size_t count, auto fields) {
   constexpr int64_t APART = 240;
   const int64_t now = std::time(nullptr);

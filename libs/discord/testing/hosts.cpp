@@ -17,7 +17,7 @@ constexpr std::string_view host_of(std::string_view address) {
 }
 
 struct Host {
-  std::string_view name, folder;  // whose contents it has
+  std::string_view name, folder;  // the part of this server that it serves
 };
 constexpr Host HOSTS[] = {
     {host_of(addresses::MEDIA), "/cdn"}, {host_of(addresses::MEDIA_PROXY), "/cdn"},

@@ -6,8 +6,8 @@
 
 #include "discord/testing/world.h"
 
-// A test server whose World::address is the service's own plays that as it is: a host for each of its jobs, of which
-// none does another's. Any other has all below its one address.
+// The hosts of the test server. If its World::address is the service's own, it has the service's hosts, each with one
+// job only. Otherwise everything is below its one address.
 namespace discord::testing {
 
 inline constexpr std::string_view GATEWAY_HOST = "gateway.discord.gg", RESUMING_HOST = "gateway-kitchen.discord.gg";
@@ -15,9 +15,9 @@ inline constexpr std::string_view GATEWAY_HOST = "gateway.discord.gg", RESUMING_
 std::vector<std::string_view> service_hosts();  // all of them
 
 std::string media_address(const World&);   // where World::files are served
-std::string upload_address(const World&);  // where they come from
+std::string upload_address(const World&);  // where they are uploaded
 
-// The path by which the routes know what that host has there. Empty: it has no such thing.
+// Translates a path on that host into the path that the routes know. Empty: the host has no such thing.
 std::string path_at(const World&, std::string_view host, std::string path);
 
 }

@@ -30,9 +30,9 @@ class LocalServer : public Service {
   Reply ask(std::string_view who, std::string method, std::string path, const json::Value& body = {},
             net::Headers = {});
 
-  std::function<Fate(const Seen&)> weather;  // none: fine
+  std::function<Fate(const Seen&)> weather;  // decides about each request; none: all is fine
 
-  // What a Stall or the weather holds back, the one that has waited longest first.
+  // The answers that a Stall or the weather holds back. The one that has waited longest is first.
   size_t held_back() const { return held_back_.size(); }
   void release(size_t which);
   void release();

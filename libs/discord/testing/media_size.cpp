@@ -18,7 +18,7 @@ std::optional<MediaSize> jpeg_size(std::string_view file) {
   return {};
 }
 
-// The header of the first track with a picture ends in its size.
+// The header of the first track with a picture ends with its size.
 std::optional<MediaSize> mp4_size(std::string_view file) {
   for (size_t at = file.find("tkhd"); at != file.npos; at = file.find("tkhd", at + 4)) {
     const size_t end = at - 4 + number_at(file, at - 4, 4);

@@ -10,7 +10,7 @@ struct MediaSize {
   uint32_t width = 0, height = 0;
 };
 
-// What the service finds out about an uploaded PNG, GIF, JPEG or MP4.
+// The size that the service finds in an uploaded PNG, GIF, JPEG or MP4.
 std::optional<MediaSize> media_size(std::string_view file);
 
 }

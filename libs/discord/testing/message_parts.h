@@ -2,7 +2,7 @@
 
 #include "discord/testing/world.h"
 
-// What a client sends with a message, as the service then tells it.
+// Turns what a client sends with a message into the records that the service sends.
 namespace discord::testing {
 
 json::Value attachment_records(const World&, const json::Value& uploaded);

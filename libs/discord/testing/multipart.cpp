@@ -7,7 +7,7 @@
 namespace discord::testing {
 namespace {
 
-// Of a Content-Disposition header: form-data; name="file"; filename="cake.png"
+// A parameter of a Content-Disposition header: form-data; name="file"; filename="cake.png"
 std::string parameter(std::string_view header, std::string_view name) {
   const std::string opening = " " + std::string(name) + "=\"";
   const size_t start = header.find(opening);

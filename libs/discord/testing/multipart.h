@@ -17,7 +17,7 @@ struct MultipartForm {
   std::vector<FormFile> files;
 };
 
-// A multipart/form-data body. Its first line tells the boundary.
+// A multipart/form-data body. Its first line is the boundary.
 MultipartForm read_multipart(std::string_view body);
 
 }

@@ -5,11 +5,11 @@
 namespace discord::testing {
 
 json::Value Mutation::operator()(const json::Value& payload) {
-  constexpr size_t SPARED = 4;  // of five payloads
+  constexpr size_t SPARED = 4;  // of five payloads, this many stay as they are
   return below(SPARED + 1) ? payload : changed(payload, "");
 }
 
-// Goes down a random way, and changes what is at its end.
+// Goes down a random path, and changes the value at its end.
 json::Value Mutation::changed(const json::Value& value, std::string_view key) {
   const auto items = value.items();
   const auto members = value.members();

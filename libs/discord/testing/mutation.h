@@ -8,8 +8,8 @@
 
 namespace discord::testing {
 
-// A server gone mad, or somebody else's: now and then a part of a payload is something else, often what stood under the
-// same key before, so that ids meet that never should.
+// Plays a server that sends wrong data. Now and then it replaces a part of a payload, often by an earlier value of the
+// same key, so that ids meet that never should.
 class Mutation {
  public:
   explicit Mutation(unsigned seed) : random_(seed) {}

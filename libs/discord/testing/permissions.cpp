@@ -36,7 +36,7 @@ Permissions permissions_in(const World& world, const Channel& channel, Snowflake
   Permissions granted = permissions_in(guild, person);
   if (granted.has(ADMINISTRATOR)) return granted;
 
-  // Three layers, each above the one before: @everyone, all the person's roles together, the person.
+  // Three layers, each of which overrides the one before: @everyone, all the person's roles together, the person.
   struct Layer {
     uint64_t allow = 0, deny = 0;
   } layers[3];

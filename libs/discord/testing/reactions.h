@@ -6,7 +6,7 @@
 
 namespace discord::testing {
 
-// As the service tells it when several people react within a moment.
+// Several people react. Clients get one dispatch for all, as the service sends it for reactions within a moment.
 void react_together(World&, Channel&, Snowflake message, const json::Value& emoji,
                     const std::vector<Snowflake>& people);
 

@@ -13,7 +13,7 @@ struct Seen {
   net::Headers headers;
 };
 
-// What goes wrong with an answer. The last four begin `after` so many bytes.
+// What goes wrong with an answer. The last four kinds begin after `after` bytes.
 struct Fault {
   enum Kind : uint8_t { Status, RateLimit, Stall, Cut, Slow, Garble } kind{};  // Slow: byte by byte
   int status = 500;

@@ -24,7 +24,7 @@ struct Entry {
   bool is_open = false;
 };
 
-// Those that go first among equals stand last.
+// Among equals, the later route goes first.
 std::vector<Entry> all_routes() {
   std::vector<Entry> all;
   const auto add_routes_of = [&](const auto& rows) {
@@ -41,7 +41,7 @@ std::vector<Entry> all_routes() {
   return all;
 }
 
-// What stands for the pattern's ":" and "*". None: the path doesn't match.
+// The path's parts for the pattern's ":" and "*". None: the path doesn't match.
 std::optional<std::vector<std::string_view>> match(std::string_view pattern, std::string_view path) {
   const auto wanted = text::split(pattern, '/'), given = text::split(path, '/');
   if (pattern.ends_with('*') ? given.size() < wanted.size() : given.size() != wanted.size()) return {};

@@ -28,7 +28,7 @@ struct Kitchen : LocalServer {
     return names;
   }
 
-  std::map<std::string, Texts> heard;  // by whom, for each dispatch
+  std::map<std::string, Texts> heard;  // by dispatch: who has heard it
 };
 
 TEST_CASE_FIXTURE(Kitchen, "test server: roles, ranks and overwrites decide who may do what") {
@@ -82,7 +82,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a ban takes back the messages that it a
   };
   CHECK(is_kept(old));
   CHECK_FALSE(is_kept(fresh));
-  CHECK_FALSE(heard.contains("MESSAGE_DELETE_BULK"));  // those who may ban reckon it from the ban
+  CHECK_FALSE(heard.contains("MESSAGE_DELETE_BULK"));  // people who may ban conclude it from the ban
 }
 
 TEST_CASE_FIXTURE(Kitchen, "test server: a channel takes the entries of the category that it is made in") {

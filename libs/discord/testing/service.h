@@ -18,14 +18,14 @@ class Service {
   Service();  // with the two empty guilds of furniture.h
   Service(const Service&) = delete;
 
-  // The next request whose path begins so goes wrong; "/gateway" too.
+  // The next request whose path begins with this goes wrong. "/gateway" works, too.
   void fault(std::string path_prefix, Fault);
   void set_sloppy(Sloppiness = SLOPPY);
   std::vector<Seen> seen(std::string_view path_prefix) const;
 
   net::Task<> serve(net::Connection);  // HTTP/1.1 and the gateway, until the client goes
 
-  // The two steps of one request. The fault is the caller's to bring about, unless it is an error answer.
+  // The two steps of one request. The caller carries out the fault, unless it is an error answer.
   std::optional<Fault> receive(const Seen&);
   Answer respond(const Seen&, const std::optional<Fault>&);
 

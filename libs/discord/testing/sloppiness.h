@@ -4,7 +4,7 @@
 
 namespace discord::testing {
 
-// How servers that others wrote stray from the published shapes, in answers and in dispatches.
+// How servers written by others deviate from the documented shapes, in answers and in dispatches.
 struct Sloppiness {
   bool leaves_out_optional = false;  // fields that are null or false
   bool nulls_empty_lists = false;

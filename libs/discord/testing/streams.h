@@ -13,9 +13,9 @@ void start_stream(World&, Snowflake streamer);
 void watch_stream(World&, const std::string& key, Snowflake viewer);
 void set_stream_paused(World&, const std::string& key, Snowflake streamer, bool is_paused);
 
-// The streamer's leaving ends it for all.
+// If the streamer leaves, the stream ends for all.
 void leave_stream(World&, std::string key, Snowflake person, std::string_view reason = "user_requested");
-void end_streams_of(World&, Snowflake person);  // the own one, and the watching of others
+void end_streams_of(World&, Snowflake person);  // their own stream, and their watching of others
 
 void refuse_stream(World&, const std::string& key, Snowflake person, std::string_view reason);
 

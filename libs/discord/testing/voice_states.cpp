@@ -24,8 +24,8 @@ uint64_t server_of(const VoiceState& state) {
   return state.guild.value_or(state.channel).value;
 }
 
-// Without the right to speak, or in a stage's audience. It is decided as somebody joins; rights that change later
-// leave them as they are.
+// True: the person may not speak, or is in a stage's audience. This is decided when they join, and rights that change
+// later don't affect it.
 bool joins_as_listener(const World& world, const Channel& channel, Snowflake person) {
   if (!channel.guild) return false;
   const Permissions mine = permissions_in(world, channel, person);
@@ -46,7 +46,8 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
   return state.guild ? merged(record, object({{"guild_id", state.guild}, {"member", member}})) : record;
 }
 
-// Whoever may not see the channel hears of it too: they may see it again later, and a leave would never reach them.
+// People who can't see the channel are told, too: they may see it again later, and would never hear that somebody has
+// left.
 void tell(World& world, const VoiceState& state, const Value& record) {
   if (state.guild)
     world.tell_guild(world.guilds.at(*state.guild), "VOICE_STATE_UPDATE", record);
@@ -69,7 +70,7 @@ Value call_record(World& world, Snowflake channel) {
                  {"voice_states", std::move(states)}});
 }
 
-// The message that tells of the call which runs in a conversation; null: somebody has deleted it.
+// The message about the call that runs in a conversation. Null: somebody has deleted it.
 Value* running_call(Channel& channel) {
   const auto is_running = [](const Value& message) {
     return message["call"].has("participants") && message["call"]["ended_timestamp"].is_null();
@@ -100,7 +101,7 @@ void note_participant(Channel& channel, Snowflake person) {
   told->set("call", merged((*told)["call"], object({{"participants", std::move(people)}})));
 }
 
-// Without a word about the voice state: a move within a guild is one update, not a leave and a join.
+// Sends no voice state: a move within a guild is one update, not a leave and a join.
 void vacate(World& world, Snowflake person) {
   end_streams_of(world, person);
   Seats& seats = world.state<Seats>();

@@ -8,8 +8,8 @@
 
 #include "discord/testing/world.h"
 
-// The chat side of calls: who is in which voice channel, and who is rung. Like edits.h these tell the clients and check
-// no permission, so a test can seat people with them.
+// The chat side of calls: who is in which voice channel, and who is rung. As in edits.h, these functions notify the
+// clients and check no permission, so a test can put people into channels with them.
 namespace discord::testing {
 
 // The voice server to which clients are sent: World::state<VoiceRooms>(). Without one, nobody listens at the endpoint.
@@ -41,7 +41,7 @@ void leave_voice(World&, Snowflake person);
 void leave_voice_in(World&, const Guild&, Snowflake person);                        // unless they are elsewhere
 void leave_voice_with_session(World&, Snowflake person, std::string_view session);  // unless they joined with another
 
-// Rings people of a conversation in which a call runs, or stops it. Who has joined already isn't rung.
+// Rings people of a conversation in which a call runs, or stops it. People who have joined already aren't rung.
 void set_ringing(World&, const Channel&, const std::vector<Snowflake>& people, bool is_ringing);
 
 json::Value voice_state_records(World&, const Guild&);

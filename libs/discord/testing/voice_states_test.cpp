@@ -55,7 +55,7 @@ TEST_CASE_FIXTURE(Voices,
   CHECK(heard("ben") == "");
 
   join("ben", LOUNGE, "second");
-  leave("ben");  // says the session that was replaced
+  leave("ben");  // from the session that was replaced
   CHECK(dismissals == 1);
   CHECK(voice_state_of(world, person("ben").id)->session == "second");
   remove_channel(world, channel(LOUNGE));

@@ -12,7 +12,7 @@
 
 namespace discord::testing {
 
-// Whoever reads a token finds the account's id in its first part.
+// The first part of a token contains the account's id.
 Person& World::add_person(std::string name, std::string password) {
   const Snowflake id = new_id();
   return people[id] = {.id = id,
@@ -45,7 +45,7 @@ void World::tell_all(std::string_view name, const json::Value& data, Snowflake b
     if (id != but) tell(id, name, data);
 }
 
-// The server's ids have the number of a machine in them, unlike those that clients make up for unsent messages.
+// The server's ids contain the number of a machine, unlike those that clients make up for unsent messages.
 Snowflake new_id() {
   using namespace std::chrono;
   constexpr uint64_t MACHINE = 1 << 12;

@@ -13,8 +13,9 @@
 #include "discord/model/relationship.h"
 #include "discord/model/snowflake.h"
 
-// What the test server knows, and whom it tells about changes. A new subject needs no new member here: it keeps its
-// JSON under a name in the `documents` or `collections` of whom it concerns, and anything else in World::state.
+// What the test server knows, and how it notifies people of changes. A new subject needs no new member here: it keeps
+// its JSON under a name in the `documents` or `collections` of the person, guild or channel that it concerns, and
+// anything else in World::state.
 namespace discord::testing {
 
 using model::RelationshipType, model::Snowflake;
@@ -31,7 +32,7 @@ struct Person {
   std::map<int, uint64_t> settings_version;
   std::map<Snowflake, Snowflake> last_read;             // by channel
   std::map<Snowflake, uint64_t> mentions;               // unread ones, by channel
-  std::map<Snowflake, RelationshipType> relationships;  // none is no entry
+  std::map<Snowflake, RelationshipType> relationships;  // without an entry: none
   Documents documents;
   Collections collections;
 };
@@ -60,13 +61,13 @@ struct World {
   Person* person_by_token(std::string_view token);
   Person* person_by_name(std::string_view name);
 
-  // Gateway dispatches: to one person, to a guild's members, to those who may view a channel, to everybody.
+  // These send gateway dispatches: to one person, to a guild's members, to those who may view a channel, to everybody.
   std::function<void(Snowflake person, std::string_view name, const json::Value& data)> tell;
   void tell_guild(const Guild&, std::string_view name, const json::Value& data) const;
   void tell_channel(const Channel&, std::string_view name, const json::Value& data) const;
   void tell_all(std::string_view name, const json::Value& data, Snowflake but = {}) const;
 
-  // The one value of that type, made when first asked for.
+  // Returns the world's only value of that type, and creates it when first asked for.
   template <class State> State& state() {
     std::shared_ptr<void>& kept = states[&base::type_key<State>];
     if (!kept) kept = std::make_shared<State>();
@@ -83,7 +84,7 @@ struct World {
   std::map<const void*, std::shared_ptr<void>> states;
 };
 
-// Later ones are greater, and no two worlds of a process share one: clients keep caches by account id.
+// Each new id is greater than the last, and no two worlds of a process share one: clients keep caches by account id.
 Snowflake new_id();
 
 Snowflake id_of(const json::Value&);               // 0: it is no id
@@ -91,7 +92,7 @@ std::string timestamp(int64_t seconds_ahead = 0);  // ISO 8601
 
 RelationshipType relationship(const Person&, Snowflake other);
 
-// The record with these fields set.
+// Returns the record with these fields set.
 json::Value merged(json::Value record, const json::Value& fields);
 
 }

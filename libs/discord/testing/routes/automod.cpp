@@ -60,7 +60,7 @@ bool holds_word(std::string_view text, std::string_view keyword) {
   return false;
 }
 
-// What a rule objects to; empty: nothing.
+// The keyword that the rule has found, or "@" for too many mentions. Empty: nothing.
 std::string found_by(const Value& rule, std::string_view text) {
   const Value& trigger = rule["trigger_metadata"];
   const auto holds = [&](const Value& word) { return holds_word(text, word.text()); };

@@ -25,7 +25,7 @@ Value ban_record(const Person& person, std::string_view reason) {
   return json::object({{"user", user_record(person)}, {"reason", reason.empty() ? Value() : Value(reason)}});
 }
 
-// Nobody is told of each message.
+// Clients don't hear of each deleted message.
 void remove_messages_of(World& world, const Guild& guild, Snowflake person, int64_t seconds) {
   const std::string since = timestamp(-seconds);
   for (auto& [id, channel] : world.channels)

@@ -17,7 +17,7 @@ const Channel& conversation(const Call& call) {
   return channel;
 }
 
-// Those of the body's "recipients" who are in the conversation; without that list, `usual`.
+// The people in the body's "recipients" who are in the conversation. Without that list: `usual`.
 std::vector<Snowflake> recipients(const Call& call, std::vector<Snowflake> usual) {
   const Value& named = call.body["recipients"];
   if (named.is_null()) return usual;
@@ -46,7 +46,7 @@ Answer stream_preview(Call& call) {
   return ok(json::object({{"url", fmt::format("{}/streams/{}.png", media_address(call.world), call.parts[0])}}));
 }
 
-// Who sits on a stage is invited to speak or sent to the audience, or asks to speak.
+// People on a stage are invited to speak or sent to the audience, or ask to speak.
 Answer change_stage_seat(Call& call) {
   const Guild& guild = call.guild();
   const bool is_me = call.parts[1] == "@me";
@@ -69,7 +69,7 @@ bool may_join(World& world, const Channel& channel, Snowflake person) {
   return mine.has(model::CONNECT) && (has_room || mine.has(model::MOVE_MEMBERS));
 }
 
-// A join that isn't allowed gets no answer at all. Who is there already may always mute themselves.
+// A join that isn't allowed gets no answer at all. People who are in the channel already may always mute themselves.
 void hear_voice_state(World& world, Snowflake person, std::string_view session, const Value& d) {
   if (d["channel_id"].is_null()) return leave_voice_with_session(world, person, session);
   const auto channel = world.channels.find(id_of(d["channel_id"]));

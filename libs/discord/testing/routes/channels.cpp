@@ -41,7 +41,7 @@ Answer list(Call& call) {
   return ok(channel_records(call.world, call.guild()));
 }
 
-// In a category its permissions count, and its entries unless others are sent.
+// In a category, the category's permissions count. The new channel gets its overwrites, unless others are sent.
 Answer create(Call& call) {
   const auto parent = call.world.channels.find(id_of(call.body["parent_id"]));
   const Channel* const category = parent != call.world.channels.end() ? &parent->second : nullptr;
@@ -75,7 +75,7 @@ Answer get(Call& call) {
   return ok(as_i_see_it(call, call.channel()));
 }
 
-// Whoever began a thread may change it too, and whoever writes there may open it again.
+// The person who began a thread may change it, too. Everybody who may write there may open it again.
 Channel& managed_channel(const Call& call) {
   Channel& channel = call.channel();
   if (!channel.record.has("thread_metadata")) return call.channel(MANAGE_CHANNELS);
@@ -124,7 +124,7 @@ void require_not_needed(const World& world, const Channel& channel) {
       refuse(400, "Cannot delete a channel required for Community guilds", 50074);
 }
 
-// A group is left, a direct conversation closed for the caller alone.
+// Removing a group means leaving it. A direct conversation is only closed for the caller.
 Answer remove(Call& call) {
   Channel& channel = managed_channel(call);
   require_not_needed(call.world, channel);

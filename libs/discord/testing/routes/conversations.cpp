@@ -12,7 +12,7 @@ namespace {
 using json::object, json::Value;
 using model::ChannelType;
 
-// The others hear of a direct conversation with its first message.
+// The other person hears of a direct conversation only with its first message.
 Answer open(Call& call) {
   World& world = call.world;
   const Snowflake me = call.me->id;
@@ -22,7 +22,7 @@ Answer open(Call& call) {
   for (const Snowflake id : people)
     if (!world.people.contains(id)) return error(400, "Invalid Recipient(s)", 50033);
   const bool is_direct = people.size() == 2;
-  const auto is_it = [&](const auto& entry) {  // two may be a group
+  const auto is_it = [&](const auto& entry) {  // a group may have two people, too
     return entry.second.people == people && entry.second.record["type"] == Value(int(ChannelType::Dm));
   };
   const auto known = std::ranges::find_if(world.channels, is_it);

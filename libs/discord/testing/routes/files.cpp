@@ -22,7 +22,7 @@ Answer upload_slots(Call& call) {
   return ok(json::object({{"attachments", std::move(slots)}}));
 }
 
-// Signed until 2106.
+// Returns addresses that are valid until 2106.
 Answer refresh_addresses(Call& call) {
   json::Value refreshed = json::list();
   for (const json::Value& address : call.body["attachment_urls"].items()) {
@@ -42,7 +42,7 @@ void append_chunk(std::string& png, std::string_view type, std::string_view byte
   append(uint32_t(crc32(0, reinterpret_cast<const Bytef*>(whole.data()), uInt(whole.size()))));
 }
 
-// One colour for each path.
+// Draws a picture whose colour depends on the path.
 std::string make_png(std::string_view path) {
   constexpr int SIDE = 64;
   const size_t colour = std::hash<std::string_view>()(path);
@@ -68,11 +68,12 @@ Answer upload(Call& call) {
   return {};
 }
 
-// Players of sounds and videos ask for a file from some byte on, and so does who was cut off.
+// Players of sounds and videos ask for a file from some byte on, and so do clients that were cut off.
 Answer served(const Call& call, std::string_view path, const std::string& file) {
   constexpr const char* TYPE = "application/octet-stream";
   constexpr std::string_view UNIT = "bytes=";
-  // The service makes a still picture of a film. Whoever wants one here would load the whole film in vain.
+  // The service makes still pictures of videos, but this server doesn't: the client would load the whole video for
+  // nothing.
   if (!call.query("format").empty() && file.substr(0, 12).contains("ftyp")) return error(415, "Unsupported Media Type");
   const std::string version = fmt::format("\"{}\"", path);
   const std::string headers = fmt::format("Accept-Ranges: bytes\r\nETag: {}\r\n", version);
@@ -88,9 +89,9 @@ Answer served(const Call& call, std::string_view path, const std::string& file) 
           .headers = fmt::format("{}Content-Range: bytes {}-{}/{}\r\n", headers, first, file.size() - 1, file.size())};
 }
 
-// An uploaded picture is served under any ending, but an emoji that came as WebP only as such. Every other path is a
-// plain picture, but for those in "missing/", and for the service's artwork, in whose place the client has drawings of
-// its own.
+// An uploaded picture is served under any ending, but an emoji that came as WebP only under that one. Every other path
+// gives a plain picture. There is none in "missing/" and for the service's artwork, which the client replaces by its
+// own drawings.
 Answer download(Call& call) {
   const std::string path(call.parts[0]);
   const auto is_missing = [&](std::string_view file) {

@@ -1,4 +1,4 @@
-// How a guild shows itself to the outside: its profile with the tag, its widget and its own invite link.
+// How a guild appears to outsiders: its profile with the tag, its widget and its own invite link.
 #include <algorithm>
 
 #include "base/text/strings.h"
@@ -21,7 +21,7 @@ constexpr Document WIDGET{.name = "widget",
                           .defaults = R"({"enabled": false, "channel_id": null})",
                           .audit = AUDIT_GUILD_UPDATE};
 
-// These two have routes of their own.
+// These two documents have routes of their own.
 constexpr Document TAG{.name = "tag", .defaults = R"({"tag": null, "badge": null, "badge_hash": null,
   "badge_color_primary": null, "badge_color_secondary": null, "visibility": 1})"};
 constexpr Document VANITY{.name = "vanity", .defaults = R"({"code": null, "uses": 0})"};

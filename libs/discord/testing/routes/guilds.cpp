@@ -29,7 +29,7 @@ Value checked(World& world, Snowflake guild, Value record) {
   return record;
 }
 
-// The ids in a template are placeholders that hold within the request.
+// The ids in a template are placeholders, valid in this request only.
 void add_template(Call& call, Guild& guild) {
   const auto roles = call.body["roles"].items();
   for (const Value& role : roles) {

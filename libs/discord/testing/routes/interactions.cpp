@@ -1,5 +1,5 @@
-// The kitchen's application, Sous Chef. It answers "/order" with a form, "/menu" with buttons and a list to choose
-// from, and all else, clicks on those included, by saying what it was given.
+// The kitchen's application, Sous Chef. It answers "/order" with a form, and "/menu" with buttons and a list to choose
+// from. To all else, even clicks on those, it answers with what it was given.
 #include <fmt/format.h>
 
 #include "base/json/parse.h"

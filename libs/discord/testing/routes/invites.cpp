@@ -71,7 +71,7 @@ bool is_valid(const Value& invite) {
   return !has_expired && (most == 0 || invite["uses"].whole() < most);
 }
 
-// Whoever has the code may use it.
+// Anybody who has the code may use it.
 std::pair<Guild&, Value&> invite_in_path(const Call& call) {
   for (auto& [id, guild] : call.world.guilds)
     if (Value* invite = find_record(guild, INVITE_LIST, call.parts[0]); invite && is_valid(*invite))
@@ -96,7 +96,7 @@ void welcome(Call& call, const Guild& guild) {
   post_message(call.world, channel->second, *call.me, object({{"type", model::message_type::JOINED}}));
 }
 
-// Who comes to such a server only asks to join it, unless the invite lets them in.
+// People who come to such a server only ask to join it, unless the invite lets them in.
 bool takes_applications(const Guild& guild) {
   const auto has = [&](const char* feature) { return std::ranges::count(guild.record["features"].items(), feature); };
   return has("MEMBER_VERIFICATION_GATE_ENABLED") && !has("PREVIEW_ENABLED");
@@ -119,7 +119,7 @@ Answer join(Call& call) {
   return ok(std::move(answer));
 }
 
-// Who manages a channel sees and revokes its invites.
+// People who manage a channel can see and revoke its invites.
 Answer list_of_channel(Call& call) {
   const Channel& channel = call.channel(model::MANAGE_CHANNELS);
   if (!channel.guild) return ok(json::list());

@@ -14,7 +14,7 @@ using enum model::Permission;
 enum { AUDIT_KICK = 20, AUDIT_UPDATE = 24 };
 constexpr int BY_INVITE = 5;
 
-// What it takes to set a field of somebody else.
+// The permission that is needed to set a field of somebody else.
 struct Field {
   std::string_view name;
   Permission needs;
@@ -32,7 +32,7 @@ Snowflake member_in_path(const Call& call, const Guild& guild) {
   return person;
 }
 
-// With a query, those who are called so.
+// With a query, only the members whose names match.
 Answer list(Call& call) {
   const Guild& guild = call.guild();
   std::vector<Value> members;
@@ -42,7 +42,8 @@ Answer list(Call& call) {
   return ok(call.page(std::move(members), "user", 1));
 }
 
-// By when they joined, or by account alone; odd sorts go from the newest, even ones from the oldest.
+// Sorted by when people joined, or by the age of their accounts. Odd numbers begin with the newest, even ones with the
+// oldest.
 enum { BY_JOINING_LAST = 1, BY_JOINING_FIRST, BY_NEWEST_ACCOUNT, BY_OLDEST_ACCOUNT };
 
 Answer search(Call& call) {
@@ -69,7 +70,7 @@ Answer search(Call& call) {
   std::ranges::sort(found, {}, place_of);
   if (sort % 2) std::ranges::reverse(found);
   const size_t total = found.size();
-  // The last one shown may have gone meanwhile.
+  // Compared by place, since the last member shown may have left meanwhile.
   if (const Value& last = call.body[sort % 2 ? "before" : "after"]; !last.is_null()) {
     const std::string joined =
         timestamp(int64_t(last["guild_joined_at"].whole().value_or(0) / 1000) - std::time(nullptr));
@@ -90,7 +91,7 @@ void require_in_voice(const Call& call, const Guild& guild, Snowflake person) {
   if (!state || state->guild != guild.id) refuse(400, "Target user is not connected to voice.", 40032);
 }
 
-// To another voice channel, or with a null out of voice.
+// Moves somebody to another voice channel or, if the channel is null, out of voice.
 void move_in_voice(Call& call, const Guild& guild, Snowflake person) {
   require(permissions_in(guild, call.me->id).has(MOVE_MEMBERS));
   require_in_voice(call, guild, person);

@@ -40,7 +40,7 @@ std::vector<Snowflake>& reactors(World& world, Snowflake message, const json::Va
   return world.state<Reactors>().people[{message, to_text(emoji)}];
 }
 
-// Each reaction tells whether it is the reader's own, too.
+// Each reaction also says whether it is the reader's own.
 json::Value reactions_as_i_see_them(const Call& call, const json::Value& message) {
   json::Value reactions = json::list();
   for (json::Value reaction : message["reactions"].items()) {
@@ -51,7 +51,7 @@ json::Value reactions_as_i_see_them(const Call& call, const json::Value& message
   return reactions;
 }
 
-// Each answer's count tells whether the reader chose it.
+// Each answer's count also says whether the reader chose it.
 json::Value poll_as_i_see_it(const Call& call, const json::Value& message) {
   auto& voters = call.world.state<Votes>().voters[id_of(message["id"])];
   json::Value counts = json::list();
@@ -110,7 +110,7 @@ std::optional<json::Value> forwarded_copies(Call& call) {
   return json::list({json::object({{"message", *message}})});
 }
 
-// What a message tells of the stickers that it was sent with.
+// The "sticker_items" of a message, for the stickers that it was sent with.
 json::Value sticker_items(const World& world, const json::Value& ids) {
   json::Value items = json::list();
   for (const json::Value& id : ids.items()) {
@@ -131,7 +131,7 @@ bool is_blocked_in(const World& world, const Channel& conversation, Snowflake pe
   });
 }
 
-// Whoever looks after the channel needs no pause. What has been deleted since counts, too.
+// Moderators need no pause. Messages that have been deleted since count, too.
 void keep_slow_mode(Call& call, Channel& channel) {
   constexpr int TOO_SOON = 20016;
   const int64_t pause = channel.record["rate_limit_per_user"].whole().value_or(0) * 1000;
@@ -194,7 +194,7 @@ Answer send_message(Call& call) {
   const auto tell = [&world = call.world, channel = call.id(0), message] {
     if (world.channels.contains(channel)) world.tell_channel(world.channels.at(channel), "MESSAGE_CREATE", message);
   };
-  // Clients must bear either order.
+  // Clients must cope with either order.
   if (channel.messages.size() % 2)
     tell();
   else
@@ -265,7 +265,7 @@ Answer list_reactors(Call& call) {
   return ok(users);
 }
 
-// False: it was so already.
+// False: nothing has changed.
 bool set_reaction(World& world, json::Value& message, const json::Value& emoji, Snowflake person, bool add) {
   auto& people = reactors(world, id_of(message["id"]), emoji);
   if (add == (std::ranges::count(people, person) > 0)) return false;
@@ -300,7 +300,7 @@ Answer react(Call& call) {
   return done();
 }
 
-// All of a message, or those of one emoji.
+// Removes all reactions to a message, or those with one emoji.
 Answer clear_reactions(Call& call) {
   Channel& channel = call.channel(model::MANAGE_MESSAGES);
   const auto message = message_in_path(call, channel);
@@ -347,7 +347,8 @@ void mark_read(Call& call, Snowflake channel, Snowflake message) {
   const auto is_left = [&](const json::Value& one) {
     return id_of(one["id"]) > message && mentioned.has(mention(one));
   };
-  // Whoever marks by hand says how many mentions are left. If not all, none of these messages takes one away again.
+  // When a user marks a channel as unread by hand, the client says how many mentions are left. If that isn't all of
+  // them, deleting one of these messages later doesn't lower the count.
   const uint64_t left = std::ranges::count_if(marked->second.messages, is_left);
   const uint64_t mentions = call.body["mention_count"].whole().value_or(left);
   if (mentions != left)

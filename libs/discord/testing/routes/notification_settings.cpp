@@ -5,9 +5,9 @@ namespace {
 
 using json::Value;
 
-constexpr std::string_view KEPT = "notifications ";  // and the guild
+constexpr std::string_view KEPT = "notifications ";  // followed by the guild's id
 
-// The record is kept as it is sent, its channels by their ids. The gateway tells them as a list.
+// The record is kept as it is sent, its channels by their ids. The gateway sends the channels as a list.
 Value as_told(const std::string& guild, const Value& kept) {
   Value listed = json::list();
   for (const auto& [channel, fields] : kept["channel_overrides"].members()) listed.push(fields);

@@ -1,5 +1,5 @@
-// Name, e-mail address, password, profile and devices. The authenticator app of whoever has one (cleo, in the furnished
-// world) always shows 123456, and the code of every e-mail is 654321.
+// Name, e-mail address, password, profile and devices. In the furnished world cleo has an authenticator app. Such apps
+// always show 123456, and the code in every e-mail is 654321.
 #include <algorithm>
 
 #include "base/text/strings.h"
@@ -14,7 +14,7 @@ using json::object, json::list, json::Value;
 
 constexpr std::string_view TOTP_CODE = "123456", EMAIL_CODE = "654321";
 
-// Each secret is good once.
+// Each secret can be used once.
 bool uses_up(Value& secret, std::string_view given) {
   const bool matches = !given.empty() && secret.text() == given;
   if (matches) secret = nullptr;

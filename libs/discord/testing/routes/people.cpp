@@ -67,7 +67,7 @@ void relate(World& world, Person& person, const Person& other, RelationshipType 
              record);
 }
 
-// The nickname and whether they are ignored.
+// Changes the nickname, or whether they are ignored.
 Answer change_details(Call& call, const json::Value& fields) {
   const Person& other = call.person(0);
   json::Value& details = call.me->documents["relationship " + to_string(other.id)];
@@ -85,7 +85,7 @@ Answer set_ignored(Call& call) {
   return change_details(call, json::object({{"user_ignored", call.request.method == "PUT"}}));
 }
 
-// What blocks the other one, only they take back.
+// Ends a person's side of a relationship. A block stays, since only that person can lift it.
 void part(World& world, Person& person, const Person& other) {
   const RelationshipType now = relationship(person, other.id);
   if (now != None && now != Blocked) relate(world, person, other, None);

@@ -8,7 +8,7 @@ namespace {
 using json::object;
 
 constexpr int AUDIT_PRUNE = 21;
-constexpr uint64_t DAYS_AWAY = 10;  // of everybody who is offline
+constexpr uint64_t DAYS_AWAY = 10;  // for everybody who is offline
 
 Guild& pruned_guild(const Call& call) {
   call.guild(model::KICK_MEMBERS);

@@ -4,7 +4,7 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/routes.h"
 
-// Who may join a guild and who may moderate it: the screening form and the two-factor requirement.
+// The rules for joining a guild and for moderating it: the screening form and the two-factor requirement.
 namespace discord::testing {
 namespace {
 

@@ -5,7 +5,7 @@
 #include "discord/testing/call.h"
 #include "discord/testing/routes.h"
 
-// Message search. Of a filter that is given several times, the first counts.
+// Message search. If a filter is given several times, only the first one counts.
 namespace discord::testing {
 namespace {
 

@@ -90,14 +90,14 @@ void hear(World& world, Person& person, std::string_view, int op, const Value& d
         json::object({{"guild_id", guild}, {"soundboard_sounds", guild_sounds(world, id_of(guild), person.id)}}));
 }
 
-// A sound that nobody has uploaded is a tone, whose pitch goes by its id.
+// A sound that nobody has uploaded is a tone. Its pitch depends on the id.
 Answer download_sound(Call& call) {
   const auto file = call.world.files.find("soundboard-sounds/" + std::string(call.parts[0]));
   return {200, file != call.world.files.end() ? file->second : tone_file(double(330 + 110 * (call.id(0).value % 7))),
           "application/octet-stream"};
 }
 
-// A cue's pitch goes by its file name.
+// A cue's pitch depends on its file name.
 Answer download_cue(Call& call) {
   if (!call.world.state<Cues>().are_served) refuse(404, "404: Not Found", 0);
   const std::string_view name = call.parts[0];

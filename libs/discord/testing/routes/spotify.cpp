@@ -54,7 +54,7 @@ void move_to(SpotifyPlayer& player, size_t track, int64_t position_ms) {
   player.position_at_ms = now_ms();
 }
 
-// The token's owner's, brought up to this moment.
+// The player of the token's owner, brought up to this moment.
 SpotifyPlayer& player_of(Call& call) {
   const std::string_view given = net::find_header(call.request.headers, "authorization").value_or("");
   for (auto& [id, person] : call.world.people) {

@@ -113,7 +113,7 @@ void furnish_posts(World& world) {
     int hours_old;
     const char *author, *name, *content;
     enum { Open, Pinned, Archived } state = Open;
-    size_t tags = 0;  // the forum's first so many
+    size_t tags = 0;  // how many of the forum's first tags
     const char *picture = nullptr, *reply = nullptr;
   };
   constexpr Row POSTS[] = {

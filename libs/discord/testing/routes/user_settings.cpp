@@ -48,7 +48,7 @@ Answer plain_settings(Call& call) {
   return ok(kept_as_json(call));
 }
 
-// The record tells of these, too, but here it hasn't got them.
+// On the real service, the settings record contains these settings, too. Here it doesn't.
 Answer change_plain_settings(Call& call) {
   json::Value& kept = kept_as_json(call);
   kept = merged(kept, call.body);
