@@ -21,7 +21,7 @@ bool same_application(const Activity& a, const Activity& b) {
   return (a.application_id && a.application_id == b.application_id) || (!a.name.empty() && a.name == b.name);
 }
 
-// Each application once, however many of its windows tell of themselves.
+// Lists each application once, however many of its windows report an activity.
 std::vector<const Activity*> distinct(std::span<const Activity> activities) {
   std::vector<const Activity*> kept;
   for (const Activity& activity : activities) {
@@ -80,7 +80,7 @@ ActivitySummary activity_summary(std::span<const Activity> activities) {
   return summary;
 }
 
-// The name of a game gives way to what its player says.
+// The game's name is left out if its player has written a status text.
 void paint_presence_line(Ui& ui, Vec2 at, const ActivitySummary& summary, Colour colour, float width) {
   constexpr Colour MORE{67, 162, 90, 255};
   const bool has_words = summary.custom && !summary.custom->text.empty();

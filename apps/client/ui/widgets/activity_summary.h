@@ -8,7 +8,7 @@
 #include "discord/model/activity.h"
 #include "ui/widgets/names.h"
 
-// The second line of a person's row: what they do, and what they say about themselves.
+// The second line of a person's row: what they are doing, and their custom status.
 namespace ui {
 
 struct ActivitySummary {

@@ -19,7 +19,7 @@ std::span<const Snowflake> author_roles(const store::Store&, const Message&);
 std::optional<Colour> author_role_colour(const store::Store&, const Message&);
 Colour author_colour(const store::Store&, const Message&);  // by role when the user wants that
 
-// The font of the author's styled name, at the size of the one given.
+// The font of the author's styled name, in the size of the given font.
 FontSpec author_font(const store::Store&, const Message&, FontSpec);
 
 }

@@ -26,7 +26,7 @@ std::string first_letter(std::string_view name) {
   return text::upper(letter);
 }
 
-// How many pixels to ask the service for: it knows powers of two.
+// The size to ask the service for, which only has powers of two.
 int picture_size(const Ui& ui, float points) {
   int size = 16;
   while (float(size) < points * ui.ctx().pixels_per_point() && size < 1024) size *= 2;
@@ -92,7 +92,7 @@ void paint_server_icon(Ui& ui, Rect rect, std::string_view address, std::string_
     paint_squircle(ui.painter(), rect, palette::faint(41));
   else
     ui.painter().rect(rect, CornerRadii::same(radius), palette::faint(41));
-  // While its picture is on the way, the letters would only flash up.
+  // Without an address only: while a picture loads, the letters would just flash up.
   if (address.empty())
     paint_initials(ui, rect.center(), initials(name), fonts::bold(rect.width() * 0.3f),
                    palette::current().header_primary);

@@ -42,7 +42,7 @@ ButtonColours colours_of(ButtonKind kind) {
   return {{{36, 128, 70, 255}, {26, 99, 52, 255}}, palette::WHITE};
 }
 
-// A button that waits for an answer keeps the focus: for what comes in its place, or for another try.
+// A button that waits for an answer keeps the focus, for whatever replaces it or for another try.
 Sense sense_of(const ButtonLook& look) {
   return !look.enabled ? Sense::hover() : look.busy ? Sense{.focusable = true} : Sense::clicks();
 }
@@ -59,12 +59,12 @@ FontSpec font_of(const ButtonLook& look) {
   return look.bold ? fonts::bold(look.text_size) : fonts::medium(look.text_size);
 }
 
-// A button is as wide while it waits for its answer, so that nothing beside it moves.
+// A button keeps its width while it waits for an answer, so that nothing beside it moves.
 float contents_width(Ui& ui, const Caption& caption, const ButtonLook& look) {
   return caption_size(ui.painter(), caption.shown(), font_of(look)).x + (*look.icon ? look.icon_room : 0);
 }
 
-// Holds a click that would send a form before all is pasted into it. Neutral buttons send nothing.
+// Holds back a click that would send a form before everything is pasted into it. Neutral buttons send nothing.
 Response hold_click(Ui& ui, const Response& response, ButtonKind kind) {
   HeldPress& held = held_press(ui.ctx());
   if (kind == ButtonKind::Neutral || !held.form_waits || !response.clicked()) return response;

@@ -6,10 +6,10 @@
 
 namespace ui {
 
-// The glyph of a server's channel; of a private one, which not everybody sees, with a lock.
+// The icon of a server's channel; with a lock if not everybody can see the channel.
 const char* channel_icon(discord::model::ChannelType, bool is_private = false);
 
-// What that glyph says, for who hears it; empty: a channel of texts.
+// The same in words, for a screen reader; empty for a text channel.
 std::string_view channel_kind(discord::model::ChannelType);
 
 }

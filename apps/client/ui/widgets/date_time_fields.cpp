@@ -34,7 +34,7 @@ void draw_date(Ui& ui, Id id, std::chrono::year_month_day& date, const DateTimeL
     widget.fill = colours.input_bg;
     widget.corners = CornerRadii::same(7);
     widget.outline = {1, line};
-    widget.expansion = -1;  // as the select box beside it has its line
+    widget.expansion = -1;  // like the border of the select box beside it
   };
   restyle(visuals.inactive, colours.border);
   restyle(visuals.hovered, colours.interactive_muted);

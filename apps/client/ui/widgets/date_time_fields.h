@@ -8,7 +8,7 @@
 
 namespace ui {
 
-// What calendar and clock show in the machine's time zone.
+// Date and time in the machine's time zone.
 struct WallTime {
   std::chrono::year_month_day date{};
   uint32_t minutes = 0;  // after midnight
@@ -16,7 +16,7 @@ struct WallTime {
 
   static WallTime of(std::chrono::local_seconds);
 
-  // A time that the clocks show twice is the earlier one. None: they leap over it.
+  // If the clocks show this time twice, it is the earlier one. None: the clocks skip it.
   std::optional<int64_t> unix_ms() const;
 };
 
@@ -25,7 +25,7 @@ struct DateTimeLook {
   float height = 40;
   float text_size = 15;
   bool has_calendar_icon = true;
-  bool has_padded_hours = true;  // "09:15 am", else "9:15 AM"
+  bool has_padded_hours = true;  // "09:15 am" instead of "9:15 AM"
 };
 
 // A button with a calendar and a list of the quarter hours share the region's width. Both are marked as required.

@@ -31,7 +31,8 @@ void DraftField::replace(size_t from, size_t to, std::string_view with) {
   const auto follow = [&] {
     if (field != waiting.end()) field->second.gaps.follow(text, end);
   };
-  // In two steps: what is still to be pasted behind the old words comes behind the new ones.
+  // First inserts, then erases, so that a paste that is still to arrive behind the old words ends up behind the new
+  // ones.
   text.insert(begin, with);
   follow();
   text.erase(end, size);

@@ -6,7 +6,7 @@
 
 #include "toolkit/context.h"
 
-// Changes to the text of a field that don't come from its own keys. Places are characters.
+// Changes to a field's text that don't come from its own keys. Positions are counted in characters.
 namespace ui {
 
 struct DraftField {
@@ -14,10 +14,10 @@ struct DraftField {
   toolkit::Id id;
   std::string& text;
 
-  toolkit::CursorRange selection() const;  // at the end while there is none
+  toolkit::CursorRange selection() const;  // at the end if there is none
   std::string_view between(size_t from, size_t to) const;
   void select(toolkit::CursorRange);
-  void replace(size_t from, size_t to, std::string_view with);  // the cursor goes behind it
+  void replace(size_t from, size_t to, std::string_view with);  // the cursor goes behind `with`
 };
 
 }

@@ -23,7 +23,7 @@ constexpr float NARROWEST = 48;
 constexpr float ROW_HEIGHT = 40;
 constexpr float LIST_GAP = 4, TO_WINDOW_EDGE = 8;
 
-// Icon, text and note in one row, cut where it ends.
+// Icon, text and note in one row, cut at `width`.
 GalleyRef lay_out_choice(const Painter& painter, const ChoiceView& choice, float text_size, float width) {
   const palette::Palette& colours = palette::current();
   const bool has_icon = *choice.icon;
@@ -102,14 +102,15 @@ Frame list_frame() {
           .shadow = {.offset = {0, 2}, .blur = 8, .colour = palette::black(41)}};
 }
 
-// What was typed in an open list, until its user pauses.
+// What was typed in an open list since the user last paused.
 struct TypedStart {
   std::string letters{};
   double at = 0;
-  size_t choice = 0;  // to which it led
+  size_t choice = 0;  // the choice that it led to
 };
 
-// The choice that begins so. The same letter again leads to the next one. A blank chooses, unless it is in a name.
+// The choice that begins with the typed letters. The same letter again leads to the next one. A space chooses, unless
+// it is part of a name.
 std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const ChoiceList& choices) {
   constexpr double PAUSE = 1;
   const std::string before = ctx.input().time - start.at < PAUSE ? start.letters : "";
@@ -129,7 +130,7 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
     }
     const auto* text = std::get_if<event::Text>(&event);
     if (!text) return false;
-    if (text->text == " ") return (before + typed).ends_with(" ");  // its key press has been taken
+    if (text->text == " ") return (before + typed).ends_with(" ");  // its key press was already taken above
     typed += text::lower(text->text);
     return true;
   });
@@ -151,7 +152,7 @@ std::optional<size_t> choice_by_keys(Context& ctx, TypedStart& start, const Choi
   return typed_choice(ctx, start, choices);
 }
 
-// Below the box, or above it when only there is room.
+// Below the box, or above it if there is only room there.
 Vec2 list_place(Context& ctx, Id list, const Rect& box) {
   const float height = ctx.area_rect(list).value_or(Rect{}).height();
   const Vec2 below{box.min.x, box.max.y + LIST_GAP}, above{box.min.x, box.min.y - LIST_GAP - height};
@@ -175,7 +176,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
                   .order = std::max(Order::Foreground, ui.layer().order),
                   .pos = list_place(ctx, list, box.rect),
                   .constrain = true};
-  // The arrows begin at the current choice, also where the mouse has opened the list.
+  // The arrows begin at the current choice, also if the mouse has opened the list.
   const bool has_arrow = ctx.input().key_pressed(Key::ArrowDown) || ctx.input().key_pressed(Key::ArrowUp);
   const bool by_keyboard = !was_open && box.has_focus();
   auto& start = ctx.data().get_or_insert<TypedStart>(list);
@@ -185,7 +186,7 @@ Chosen choose_in_box(Ui& ui, Id id, const ChoiceList& choices, const SelectLook&
     trap_focus(ctx, ui.layer());
     name_layer(ui, WidgetDetails::Menu, "");
     const bool begins = by_keyboard || ((has_arrow || asked_for) && focused_layer(ctx) != ui.layer());
-    if (begins) box.request_focus();  // it has the keyboard again when the list has closed
+    if (begins) box.request_focus();  // so that it gets the keyboard back when the list closes
     list_frame().show(ui, [&](Ui& ui) {
       ui.spacing() = {};
       ui.set_width(box.rect.width() - 8);

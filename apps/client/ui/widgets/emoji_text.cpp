@@ -22,8 +22,8 @@ struct Piece {
   bool is_emoji = false;
 };
 
-// Emoji, or words that run from the right: from the first byte of a Hebrew letter on. The few emoji in Latin-1 need a
-// mark from there to be one.
+// Whether there are emoji or right-to-left words: both have a byte from that of the first Hebrew letter on. The few
+// emoji in Latin-1 need an extra mark, which has one, too.
 bool needs_own_layout(std::string_view text) {
   return std::ranges::any_of(text, [](char byte) { return uint8_t(byte) >= 0xD6; });
 }
@@ -63,7 +63,7 @@ std::vector<Piece> split(std::string_view text) {
       for (const size_t end = i + *length; i < end; ++i) text::append_utf8(emoji.text, characters[i]);
       continue;
     }
-    // Katakana's middle dots stand between names and need their room.
+    // Katakana's middle dots separate names, and need their room.
     if (const char32_t character = characters[i++]; character == U'\u30FB' || character == U'\uFF65')
       letters() += " · ";
     else if (!is_invisible(character))
@@ -78,10 +78,10 @@ float emoji_size(const FontSpec& font) {
 
 struct LaidOut {
   GalleyRef galley;
-  std::vector<std::string> emoji;  // for each room in it
+  std::vector<std::string> emoji;  // one for each gap in the galley
 };
 
-// Lays the words out together with the emoji: words that run from the right go on behind an emoji.
+// Lays the words out together with the emoji, so that right-to-left words go on correctly behind an emoji.
 LaidOut lay_out(const Painter& painter, std::string_view text, const FontSpec& font) {
   LaidOut line;
   TextJob job{.own_direction = true};
@@ -100,7 +100,7 @@ LaidOut lay_out(const Painter& painter, std::string_view text, const FontSpec& f
 
 }
 
-// Measures in the colour with which Painter::text lays out, so that both share one layout.
+// Measures with the colour that Painter::text uses for its layout, so that both share one layout.
 Vec2 caption_size(const Painter& painter, std::string_view text, const FontSpec& font) {
   return painter.layout(text, font, drawcore::PLACEHOLDER_COLOUR)->rect.size();
 }

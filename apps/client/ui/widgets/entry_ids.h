@@ -8,13 +8,14 @@
 
 namespace ui {
 
-// Ids for the entries of a list that have no names of their own, like rules that somebody types. An entry keeps its id
-// when one before it is removed: else the second half of a double click on its cross would remove the next one, too.
+// Ids for the entries of a list that have no names of their own, such as rules that the user types. An entry keeps its
+// id when one before it is removed. Otherwise the second half of a double click on a cross would remove the next entry,
+// too.
 class EntryIds {
  public:
   EntryIds(toolkit::Ui&, toolkit::Id list, size_t count);
 
-  toolkit::Id operator[](size_t place) const;  // also of the next one that will be added
+  toolkit::Id operator[](size_t place) const;  // also for the entry that will be added next
   template <class Entries> void erase(Entries& entries, size_t place) {
     entries.erase(entries.begin() + ptrdiff_t(place));
     numbers_.given.erase(numbers_.given.begin() + ptrdiff_t(place));

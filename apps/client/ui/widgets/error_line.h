@@ -4,7 +4,7 @@
 
 namespace ui {
 
-// What went wrong, at its place. A screen reader speaks it when it appears.
+// What went wrong, shown where it happened. A screen reader speaks it when it appears.
 Response error_line(Ui&, const Caption&, float size = 14);
 
 }

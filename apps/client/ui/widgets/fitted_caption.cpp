@@ -9,14 +9,14 @@
 namespace ui {
 namespace {
 
-// Captions of one size that begin at the same place across are a list, and shrink together.
+// Captions of one size that begin at the same x form a list, and shrink together.
 struct List {
   float wanted = 0;
-  float shown = wanted;   // as the last pass needed it
-  float needed = wanted;  // by the longest caption of this pass
+  float shown = wanted;   // the size that the last pass needed
+  float needed = wanted;  // the size that this pass's longest caption needs
 };
 
-// All lists of one column. A subordinate caption, which wants to be smaller, never becomes larger than the others.
+// All lists of one column. A subordinate caption, which is meant to be smaller, never becomes larger than the others.
 struct Column {
   std::vector<List> lists;
   uint64_t pass = 0;

@@ -4,7 +4,7 @@
 
 namespace ui {
 
-// From here on in this layer's paint order text is grey, or again as the desktop has it.
+// True: text that is painted after this in the layer is smoothed in grey. False: again as the desktop has chosen.
 void set_text_grayscale(toolkit::Ui&, bool on);
 
 }

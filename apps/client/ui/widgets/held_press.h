@@ -6,8 +6,9 @@
 
 namespace ui {
 
-// A form into which something is still to be pasted is sent once that is there: whatever sends it, Enter in a field or
-// a button, is pressed again then, unless the user has turned to something else.
+// Some programs take their time to hand over what is pasted. A form that waits for it is sent once it has arrived: the
+// press that would have sent the form, Enter in a field or a button, is repeated then, unless the user has turned to
+// something else.
 struct HeldPress {
   bool form_waits = false;
   std::optional<toolkit::Id> control;

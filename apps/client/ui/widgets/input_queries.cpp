@@ -61,7 +61,7 @@ bool newly_pressed(const InputState& input, Key key) {
 
 bool consume_plain_enter(InputState& input) {
   if (input.modifiers.shift) return false;
-  // By the time of a late frame Shift may be up again, but the press knows that it was held.
+  // In a late frame Shift may already be up again, but the key press records that it was held.
   return std::erase_if(input.events, [](const Event& event) {
     const auto* press = std::get_if<event::KeyPress>(&event);
     return press && press->pressed && press->key == Key::Enter && !press->modifiers.shift && !press->modifiers.ctrl;

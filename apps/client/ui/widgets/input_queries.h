@@ -8,11 +8,11 @@
 #include "toolkit/input.h"
 #include "toolkit/memory.h"
 
-// What screens ask of a frame's input. For one key take ctx.input().consume(Key::Escape) or key_pressed(Key::Enter):
-// whoever consumes first has it.
+// Questions about a frame's input. For a single key use ctx.input().consume(Key::Escape) or key_pressed(Key::Enter):
+// the first to consume a key has it.
 namespace ui {
 
-// A press outside of all these places, of which some may be absent. False while nobody knows where the pointer is.
+// A press outside of all these places, some of which may be missing. False while the pointer's position is unknown.
 bool pressed_outside(const toolkit::InputState&, std::initializer_list<std::optional<toolkit::Rect>>);
 bool pressed_outside(const toolkit::InputState&, std::span<const toolkit::Rect>);
 
@@ -22,19 +22,19 @@ bool pointer_busy(const toolkit::InputState&);  // a button is held or was just 
 struct PointerDrag {
   std::optional<toolkit::Vec2> pos;
   bool held = false, released = false;
-  bool cancelled = false;  // by Escape, which stays for others
+  bool cancelled = false;  // by Escape, which isn't consumed
 };
 PointerDrag pointer_drag(const toolkit::InputState&);
 
 bool has_typing(const toolkit::InputState&);  // letters, or something pasted
 
-// The key went down just now: a held Backspace that has emptied a text takes nothing else.
+// The key went down just now. A Backspace that is held must not go on to remove other things once the text is empty.
 bool newly_pressed(const toolkit::InputState&, toolkit::Key);
 
-// Enter sends; with Shift it stays in the events for a new line.
+// Enter sends. Shift+Enter isn't consumed, so the field begins a new line.
 bool consume_plain_enter(toolkit::InputState&);
 
-// Consumed by the list beside a text field, before the field sees them.
+// Keys that the list beside a text field consumes before the field sees them.
 struct ListKeys {
   int steps = 0;  // down minus up
   bool moved = false;
@@ -43,10 +43,10 @@ struct ListKeys {
 
   bool accepted() const { return tab || enter; }
 };
-ListKeys take_search_keys(toolkit::InputState&, bool has_highlight);    // without a highlight Enter is the field's
-ListKeys take_completion_keys(toolkit::InputState&, bool with_escape);  // after a Tab, Enter is the composer's
+ListKeys take_search_keys(toolkit::InputState&, bool has_highlight);    // without a highlight the field gets Enter
+ListKeys take_completion_keys(toolkit::InputState&, bool with_escape);  // after a Tab the composer gets Enter
 
-// Up and Down move the focus among the widgets of a menu or list. Called after they were drawn; true: it moved.
+// Up and Down move the focus among the widgets of a menu or list. Call it after they were drawn. True: it moved.
 bool walk_with_arrows(toolkit::Context&, toolkit::LayerId);
 
 int take_page_steps(toolkit::InputState&);      // PageDown minus PageUp, consumed

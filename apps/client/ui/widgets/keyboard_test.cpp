@@ -14,7 +14,7 @@ namespace {
 constexpr Id DRAFT = Id::of("draft");
 constexpr Choice<int> COLOURS[] = {{1, "Red"}, {2, "Green"}, {3, "Blue"}, {4, "Light Red"}, {5, "Light Green"}};
 
-// A message box that takes the focus whenever nobody has it, with a dialog or a menu above it.
+// A message box that takes the focus whenever nothing else has it, with a dialog or a menu above it.
 struct Window {
   testing::Client client;
   std::string draft;

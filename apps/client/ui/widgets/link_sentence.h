@@ -13,11 +13,11 @@ struct SentenceLink {
   Caption caption;
 };
 
-// A sentence that wraps, and whose gaps are links: "You can {link} for now.". The answer is the gap that was clicked.
+// A sentence that wraps, and whose gaps are links: "You can {link} for now.". Returns the gap that was clicked.
 std::optional<std::string_view> link_sentence(Ui&, const char* english, std::initializer_list<SentenceLink>,
                                               const FontSpec&, Colour);
 
-// A sentence whose one gap {link} is a link. True: it was clicked.
+// A sentence with one gap, {link}, which is a link. True: it was clicked.
 bool centred_link_sentence(Ui&, const char* english, const Caption& link);
 
 }

@@ -5,7 +5,7 @@
 
 namespace ui {
 
-// "12 Online" and "340 Members" in a row, each behind its dot. Nothing while the number of members isn't known.
+// "12 Online" and "340 Members" in a row, each behind its dot. Draws nothing while the number of members isn't known.
 void draw_member_counts(Ui&, store::MemberCounts, Colour ink);
 
 }

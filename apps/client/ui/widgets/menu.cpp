@@ -19,7 +19,7 @@ namespace {
 constexpr float NARROWEST = 126, WIDEST = 320, WIDEST_SUBMENU = 420;  // the names of sound devices are long
 constexpr float TO_WINDOW_EDGE = 8;
 
-// Which rows' submenus are open, from the first level on.
+// The rows whose submenus are open, from the first level on.
 struct OpenPath {
   std::vector<size_t> rows;
   uint64_t seen = 0;
@@ -46,16 +46,16 @@ struct Menu {
   float width(std::vector<size_t> path, size_t count) const;
 };
 
-// Whether the pointer is between the place where it left the row and the submenu, where other rows lie.
+// Whether the pointer is between the submenu and the place where it left the row. Other rows are on the way.
 bool is_between(Vec2 from, Vec2 pointer, const Rect& submenu) {
-  constexpr float SLACK = 16;  // no hand moves in a straight line
+  constexpr float SLACK = 16;  // nobody moves the mouse in a straight line
   const float edge = submenu.min.x > from.x ? submenu.min.x : submenu.max.x;
   const float part = std::clamp((pointer.x - from.x) / (edge - from.x), 0.f, 1.f);
   const float highest = std::lerp(from.y, submenu.min.y, part), lowest = std::lerp(from.y, submenu.max.y, part);
   return pointer.y >= highest - SLACK && pointer.y <= lowest + SLACK;
 }
 
-// Each time it opens, it begins at its top.
+// The list is scrolled to its top each time it opens.
 void show_rows(Ui& ui, Id id, float room, Body draw) {
   ScrollArea rows{.id = id.with("rows"), .max_size = {1e9f, room}};
   if (!ui.ctx().layer_visible({Order::Foreground, id}, false, true)) rows.offset = Vec2{};
@@ -112,7 +112,8 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   const size_t depth = path.size() - 1;
   const bool is_open = open.rows.size() > depth && open.rows[depth] == path.back();
   const bool enters = opens && row.has_focus() && (row.clicked() || ctx.input().consume(Key::ArrowRight));
-  // Hovering is told by the last frame's places, and a menu that opens upwards was measured below its button.
+  // `hovered` comes from the last frame's rectangles, and a menu that opens upwards was first measured below its
+  // button.
   const auto pointer = ctx.input().pointer.interact_pos;
   const bool is_pointed_at =
       row.hovered() && pointer && row.rect.contains(*pointer) && (is_open || follows_pointer(depth));
@@ -128,7 +129,7 @@ void Menu::use_row(const Response& row, const std::vector<size_t>& path, bool op
   if (row.clicked() && !opens) chosen = path;
 }
 
-// Like any other row, one that draws itself closes the submenu of its neighbour when it is pointed at.
+// Pointing at a row that draws itself closes its neighbour's submenu, as with any other row.
 void Menu::draw_own_row(Ui& ui, const ItemView& view, size_t depth) {
   const Vec2 corner = ui.cursor();
   view.draw(ui);
@@ -136,7 +137,7 @@ void Menu::draw_own_row(Ui& ui, const ItemView& view, size_t depth) {
   if (open.rows.size() > depth && ui.pointer_over(row) && follows_pointer(depth)) open.rows.resize(depth);
 }
 
-// The arrow keys go to the level that has the focus, or else to the deepest open one.
+// The arrow keys work on the level that has the focus, or otherwise on the deepest open one.
 void Menu::walk_level(Ui& ui, size_t depth) {
   if (ui.sizing_pass() || !open_layers::is_front(ctx, id)) return;
   const bool is_deepest = open.rows.size() == depth;
@@ -205,7 +206,7 @@ LayerId Menu::draw_submenu(const std::vector<size_t>& path, size_t count, const 
   return shown.layer;
 }
 
-// A press on a submenu that fades away is no press beside the menu.
+// A press on a submenu that is fading away doesn't count as a press outside the menu.
 std::span<const Rect> just_gone(Context& ctx, OpenPath& open, const std::vector<Rect>& submenus) {
   constexpr double FADING = 0.3;
   const double now = ctx.input().time;
@@ -224,8 +225,8 @@ bool has_menu_key(const InputState& input) {
 
 }
 
-// A pointer that rests on a row must not close the submenu that the keyboard opened, nor one that is on its way there
-// across other rows.
+// A pointer that rests on a row must not close a submenu that the keyboard opened. Nor must a pointer that crosses
+// other rows on its way to the submenu.
 bool keeps_open(Context& ctx, const SubmenuWay& way, Id submenu) {
   constexpr double REST = 0.25;
   const PointerState& pointer = ctx.input().pointer;
@@ -251,9 +252,9 @@ PathOutcome show_items(Context& ctx, const popout::Popout& popout, size_t count,
 
   Menu menu{ctx, id, item, open, {}, {}};
   popout::Popout frame = popout;
-  frame.frame = frames::menu();  // its colours are those of now
+  frame.frame = frames::menu();  // in the current theme's colours
   if (popout.frame) frame.frame->inner = popout.frame->inner;
-  frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than asked for
+  frame.width = std::max(frame.width, menu.width({}, count));  // some languages need more room than was asked for
   const bool stays = popout::show(ctx, frame, [&](Ui& ui) {
     name_layer(ui, WidgetDetails::Menu, "");
     const float room =

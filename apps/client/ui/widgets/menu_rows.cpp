@@ -87,7 +87,7 @@ Response row(Ui& ui, const Caption& caption, const RowLook& look) {
   }
   const bool has_mark = look.mark != Mark::None || look.opens;
   const float room = row.rect.max.x - (has_mark ? ICON_ROOM : INSET) - x;
-  const Id menu = ui.layer().id.with("captions");  // with and without icons they have one size
+  const Id menu = ui.layer().id.with("captions");  // rows with and without icons share one text size
   paint_fitted_caption(ui, {x, look.description.empty() ? middle : row.rect.min.y + 17}, LEFT_CENTER, caption.shown(),
                        fonts::medium(14), shown.text, room, menu);
   if (!look.description.empty())

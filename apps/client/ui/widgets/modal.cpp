@@ -18,7 +18,7 @@ constexpr float FOOT_ROOM = 120;  // what a dialog needs besides its body, at le
 constexpr float TO_EDGE = 8;
 constexpr float EDGE_ROOM = 64;  // what a dialog without a foot needs besides its body
 
-// Scroll bars of lists lie in the dialog's margin, since there are switches at the end of their rows.
+// The scroll bars of lists are in the dialog's margin, since the lists have switches at the end of their rows.
 constexpr float BESIDE_LISTS = -12;
 
 bool is_busy(const Dialog& dialog) {
@@ -50,7 +50,7 @@ void draw_head(Ui& ui, const Dialog& dialog) {
   ui.space(16);
 }
 
-// One button at the right, and a way out to its left.
+// One button at the right, and a way to cancel on its left.
 void draw_foot_row(Ui& ui, const Dialog& dialog) {
   ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
     ui.spacing().x = 8;
@@ -79,7 +79,7 @@ void draw_foot_halves(Ui& ui, const Dialog& dialog) {
   if (!has_both) return;
   ButtonLook look = confirm_look(dialog);
   look.text_size = 16;
-  if (is_busy(dialog)) look.ink = Colour{};  // the dots stand in the caption's place
+  if (is_busy(dialog)) look.ink = Colour{};  // dots replace the caption
   const Rect right = left.moved({width + GAP, 0});
   if (confirms(dialog, button_at(ui, right, ui.id().with("confirm"), dialog.confirm, look))) confirm(ui);
   if (is_busy(dialog)) paint_waiting_dots(ui, right.center(), palette::WHITE);
@@ -115,7 +115,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
       });
     });
     if (!has_close_button(dialog)) return;
-    // The close button scrolls along, so that nothing comes to lie under it.
+    // The close button scrolls with the page, so that it never covers anything.
     const Rect corner = Rect::from_size({whole.max.x - 48, whole.min.y + 8}, {40, 40});
     if (close_button_at(ui, corner, Id::of(dialog.id).with("close"), {.radius = 8}).clicked()) dismiss(ui);
   });
@@ -126,7 +126,7 @@ void draw_contents(Ui& ui, const Dialog& dialog, Body body) {
                [&](Ui& ui) { dialog.foot == Foot::Halves ? draw_foot_halves(ui, dialog) : draw_foot_row(ui, dialog); });
 }
 
-// The user may go on to something else while a form waits for its answer, and back to it with a press or Tab.
+// While a form waits for its answer, the user may turn to something else, and back to the form with a press or Tab.
 void follow_user(const InputState& input, const Dialog& dialog, const std::optional<Rect>& place) {
   const base::Opening& form = *dialog.opening;
   const bool presses = input.pointer.any_pressed();
@@ -157,15 +157,15 @@ Answer draw(Context& ctx, Id id, const Dialog& dialog, Body body) {
   });
   ctx.set_sublayer(backdrop.layer, shown.layer);
   if (!has_keys && focused_layer(ctx) == shown.layer) ctx.request_focus({});
-  // Who types where nobody listens hasn't seen yet that the dialog opened: it may have done so by itself.
+  // The dialog may have opened by itself. A user who types while no field has the keyboard may not have seen it yet.
   if (was_open && turn.is_front && !turn.list_was_open && !is_typing(ctx)) hold_words(ctx);
 
   // Escape wins over a confirmation of the same pass.
   const auto said = open_layers::heard<Answer>(ctx, id);
   if (open_layers::closed_by_escape(ctx, turn)) return Dismissed;
-  // After Enter the typing goes on in the field: what it sent may be refused.
+  // After Enter the field keeps the focus, since what it sent may be refused.
   if (focused && !ctx.focused() && ctx.input().key_pressed(Key::Enter)) ctx.request_focus(*focused);
-  // A confirmation by Enter does no more than the button would.
+  // Enter confirms only if the button could.
   if (said == Confirmed && !can_confirm) return Open;
   if (said) return *said;
   if (hears_enter && can_confirm && ctx.input().consume(Key::Enter))

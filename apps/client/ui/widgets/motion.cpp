@@ -16,7 +16,7 @@ using drawcore::ClipShape;
 
 namespace {
 
-constexpr size_t MOST_SHAPES = 3000;  // a layer of more vanishes at once
+constexpr size_t MOST_SHAPES = 3000;  // a layer with more of them vanishes at once
 constexpr float FILLS_SCREEN = 0.9f;  // of both sides
 
 enum class Curve : uint8_t { EaseOut, Quadratic };
@@ -48,7 +48,7 @@ struct Motions {
   std::map<LayerId, Request> requests;
   std::map<LayerId, LayerMotion> layers;
   std::vector<Closing> closing;
-  float pixels_per_point = 0;  // of the pictures
+  float pixels_per_point = 0;  // for which the pictures were made
 };
 
 constexpr Id MOTIONS = Id::of("motions");
@@ -82,7 +82,7 @@ float ease_out(float t) {
   return 3 * (1 - s) * s * s + s * s * s;
 }
 
-// How far a movement has come, from 0 to 1. None: it is over.
+// How far a movement has got, from 0 to 1. None: it is over.
 std::optional<float> progress(const Course& course, double since, double now) {
   const float t = std::clamp(float((now - since) / course.seconds), 0.f, 1.f);
   if (t == 1) return {};
@@ -98,7 +98,7 @@ void transform(std::vector<ClipShape>& shapes, float scale, Vec2 translation, fl
   }
 }
 
-// True while it moves.
+// True while the layer is still moving.
 bool open_layer(Context& ctx, Motions& motions, const layers::VisibleLayer& layer) {
   std::vector<ClipShape>& shapes = ctx.paint_list(layer.id);
   if (shapes.empty()) return false;  // counts as vanished
@@ -129,7 +129,7 @@ bool open_layer(Context& ctx, Motions& motions, const layers::VisibleLayer& laye
   return true;
 }
 
-// Layers that were there in the last frame and aren't in this one begin to fade out.
+// Layers that were shown in the last frame but not in this one begin to fade out.
 void begin_to_close(Context& ctx, Motions& motions) {
   std::erase_if(motions.layers, [&](auto& entry) {
     auto& [layer, motion] = entry;
@@ -140,14 +140,14 @@ void begin_to_close(Context& ctx, Motions& motions) {
   });
 }
 
-// At another scale the glyph atlas is a new one, and the letters of a kept picture would be garbled.
+// At another scale there is a new glyph atlas, and the letters of a kept picture would be garbled.
 void drop_pictures_of_other_scale(Motions& motions, float pixels_per_point) {
   if (std::exchange(motions.pixels_per_point, pixels_per_point) == pixels_per_point) return;
   motions.closing.clear();
   for (auto& [layer, motion] : motions.layers) motion.picture.clear();
 }
 
-// A dialog's own textures, such as a camera's picture, end with it.
+// A dialog's own textures, such as a camera's picture, are freed when it closes.
 void drop_freed_pictures(Context& ctx, std::vector<ClipShape>& shapes) {
   const drawcore::SharedTextures textures = ctx.textures();
   const std::shared_lock held(textures->mutex);

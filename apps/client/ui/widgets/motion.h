@@ -8,7 +8,7 @@
 namespace ui::motion {
 
 enum class Kind : uint8_t {
-  Pop,    // what a layer gets that asks for nothing
+  Pop,    // the default
   Slide,  // in from `offset`, without fading
   Zoom,   // grows from much smaller
   Off,
@@ -17,14 +17,14 @@ enum class Kind : uint8_t {
 struct Request {
   Kind kind = Kind::Pop;
   toolkit::Vec2 offset{};
-  uint64_t restart = 0;  // another value: the opening begins again, for a popout that moves to another person
+  uint64_t restart = 0;  // a new value starts the opening again, for a popout that moves to another person
 };
 
-// Holds for this frame: asked for again in every frame in which the layer is shown.
+// Holds for this frame only: call it in every frame in which the layer is shown.
 void request(toolkit::Context&, toolkit::LayerId, Request);
 
 // Once a frame, after the whole interface was drawn.
 void run_frame(toolkit::Context&);
-void stop(toolkit::Context&);  // what moves is at its end at once
+void stop(toolkit::Context&);  // ends all motion at once
 
 }

@@ -15,7 +15,7 @@ namespace {
 
 using Outline = std::vector<Vec2>;
 
-// What of a convex shape lies on that side of a vertical line.
+// The part of a convex shape on one side of a vertical line.
 Outline cut(const Outline& shape, float x, bool keeps_right) {
   const auto inside = [&](Vec2 point) { return keeps_right ? point.x >= x : point.x <= x; };
   Outline kept;
@@ -38,7 +38,7 @@ void add_strip(drawcore::Mesh& mesh, const Outline& row, float left, float right
     mesh.indices.insert(mesh.indices.end(), {first, first + i, first + i + 1});
 }
 
-// How strong the colour is at a share of the row's width; straight between these.
+// How strong the colour is at a share of the row's width. It changes evenly between two stops.
 struct Stop {
   float at, alpha;
 };
@@ -69,7 +69,7 @@ void paint_wash(Ui& ui, const Rect& row, const Outline& outline, uint32_t rgb, s
   ui.painter().mesh(std::move(mesh));
 }
 
-// The plate's picture stands at the row's right end, in its own proportions.
+// The plate's picture is at the row's right end, in its own proportions.
 void paint_picture(Ui& ui, const Rect& row, const Outline& outline, const Texture& picture, float strength) {
   const float width = row.height() * std::max(picture.size.x, 1.f) / std::max(picture.size.y, 1.f);
   const float left = row.max.x - width;

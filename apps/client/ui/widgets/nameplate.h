@@ -13,7 +13,7 @@ struct NameplateLook {
   bool hovered = false, selected = false;
 };
 
-// The picture that somebody wears behind his name, in its colour. Nothing for who has none.
+// The picture that a person has chosen to show behind their name, in its colour. Paints nothing if they have none.
 void paint_nameplate(Ui&, const Rect& row, float radius, const User&, const NameplateLook&);
 
 }

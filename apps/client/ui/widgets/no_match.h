@@ -4,8 +4,8 @@
 
 namespace ui {
 
-// What stands in place of a list in which a search finds nothing. Who hears it, hears so once the typing rests.
+// Shown in place of a list in which a search finds nothing. A screen reader says it once the typing pauses.
 void speak_no_match(Ui&, const Caption&);
-Response no_match(Ui&, const Caption&);  // shows it, too
+Response no_match(Ui&, const Caption&);  // also shows it
 
 }

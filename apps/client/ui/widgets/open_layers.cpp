@@ -18,17 +18,17 @@ struct OpenLayer {
   Kind kind;
   uint64_t opened = 0, seen = 0;
   bool is_typed_in = false;
-  bool is_answered = false;    // since something was typed in it
-  bool is_escaped = false;     // drawn for the last time, unless its user keeps it open
+  bool is_answered = false;    // the user has closed or sent it since they last typed in it
+  bool is_escaped = false;     // Escape was pressed: drawn for the last time, unless the caller keeps it open
   std::vector<Rect> inside{};  // of this pass
 };
 
 struct OpenLayers {
   std::vector<OpenLayer> stack;  // in the order of opening
-  uint64_t last_press = 0;       // the pass in which it came
+  uint64_t last_press = 0;       // the pass in which the mouse was last pressed
   bool press_taken = false;
-  uint64_t last_words = 0;     // the pass in which a dialog held some
-  std::vector<Id> unanswered;  // dialogs that have gone with what was typed in them
+  uint64_t last_words = 0;     // the last pass in which a dialog held typed text
+  std::vector<Id> unanswered;  // dialogs that disappeared with what was typed in them
 };
 
 // The stack of layers. Those that weren't drawn in the last pass count as closed.
@@ -47,7 +47,7 @@ OpenLayers& current(Context& ctx) {
   return layers;
 }
 
-// A layer that goes asks for the next picture itself, since perhaps nobody else does.
+// A layer that closes itself requests the next frame, since perhaps nothing else does.
 bool goes(Context& ctx, bool is_unwanted) {
   if (is_unwanted) ctx.request_redraw();
   return is_unwanted;
@@ -65,7 +65,7 @@ Turn enter(Context& ctx, Id id, Kind kind) {
   }
   const LayerId area{Order::Foreground, id};
   trap_focus(ctx, area);
-  // The next field of a settings page may be far away.
+  // On a settings page the next field may be far away, so a cover doesn't pass words on to it.
   kind == Kind::Cover ? return_words(ctx, area) : pass_on_words(ctx, area);
   layer->seen = pass;
   layer->is_escaped = false;
@@ -94,7 +94,8 @@ bool closed_by_escape(Context& ctx, const Turn& turn) {
   return true;
 }
 
-// The press may already have become a click that opened another popout in this pass. It closes the one in front then.
+// In this pass the press may already have become a click that opened another popout. The press then closes the popout
+// that was in front before.
 bool closed_by_press(Context& ctx, const Turn& turn, std::span<const Rect> inside) {
   if (goes(ctx, turn.is_clicked_beside)) return true;
   const PointerState& pointer = ctx.input().pointer;

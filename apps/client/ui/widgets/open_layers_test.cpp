@@ -91,7 +91,7 @@ TEST_CASE("a press that closes a list closes nothing behind it") {
   CHECK_FALSE(screen.popout_open);
 }
 
-// As a notification does it: no event asks for the next picture.
+// As a notification does: no event asks for the next frame.
 TEST_CASE("who goes on to the panels from outside of the window finds nothing in front of them but words") {
   for (const bool has_words : {false, true}) {
     CAPTURE(has_words);

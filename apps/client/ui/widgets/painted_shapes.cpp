@@ -24,7 +24,7 @@ std::vector<Vec2> rounded_outline(const Rect& rect, const CornerRadii& corners) 
   return points;
 }
 
-// Triangles from vertex 0 to each pair of neighbours in the closed ring that follows it.
+// Triangles between vertex 0 and each pair of neighbours in the closed ring of vertices that follows it.
 void add_fan(drawcore::Mesh& mesh, uint32_t ring_size) {
   for (uint32_t i = 0; i < ring_size; ++i) mesh.indices.insert(mesh.indices.end(), {0, i + 1, (i + 1) % ring_size + 1});
 }
@@ -108,7 +108,7 @@ void paint_seal_badge(Ui& ui, Vec2 center, Seal seal) {
 void paint_window_glyph(Painter& painter, Vec2 center, WindowGlyph glyph, Colour colour) {
   const LineStyle line{1, colour};
   const auto box = [&](Vec2 from, Vec2 to) {
-    // The line of a rectangle lies outside it; here it is centred on the edge.
+    // A rectangle's line is drawn outside its edge; here it is centred on the edge.
     painter.rect(Rect{center + from, center + to}.grown(-0.5f), CornerRadii::same(0.5f), {}, line);
   };
   switch (glyph) {
@@ -183,7 +183,7 @@ void paint_scrolling_banner(Ui& ui, const Rect& area, std::string_view address, 
   ui.painter().mesh(std::move(mesh));
 }
 
-// The inside in full strength, and a rim of one pixel that fades out.
+// The inside at full strength, and a rim of one pixel that fades out.
 drawcore::Mesh smooth_shape(const Ui& ui, Vec2 center, std::span<const Vec2> outline,
                             FunctionRef<drawcore::Vertex(Vec2)> vertex_at) {
   drawcore::Mesh mesh{.vertices = {vertex_at(center)}};

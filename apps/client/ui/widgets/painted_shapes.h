@@ -5,10 +5,10 @@
 
 #include "ui/widgets/names.h"
 
-// Marks, badges and shapes that are drawn by hand.
+// Icons, badges and shapes that are drawn by code.
 namespace ui {
 
-void paint_switch_mark(Painter&, Vec2 center, bool on, Colour);  // check or cross, when the user wants them
+void paint_switch_mark(Painter&, Vec2 center, bool on, Colour);  // check or cross, if the user wants these marks
 void paint_check_mark(Painter&, Vec2 center, float box, Colour);
 void paint_sparkle(Painter&, Vec2 center, float size, Colour);
 void paint_circular_arrow_icon(Painter&, const Rect&, Colour);
@@ -23,7 +23,8 @@ void paint_window_glyph(Painter&, Vec2 center, WindowGlyph, Colour);
 void paint_soft_shadow(Painter&, Vec2 left, float right, float intensity);
 void paint_scrolling_banner(Ui&, const Rect& area, std::string_view address, float scrolled);
 
-// A filled shape, coloured or textured by place, whose edge is smooth. The outline runs clockwise around the centre.
+// A filled shape with a smooth edge. `vertex_at` gives each place its colour or texture. The outline runs clockwise
+// around the centre.
 drawcore::Mesh smooth_shape(const Ui&, Vec2 center, std::span<const Vec2> outline,
                             FunctionRef<drawcore::Vertex(Vec2)> vertex_at);
 

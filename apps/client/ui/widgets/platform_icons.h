@@ -17,7 +17,7 @@ struct ClientPlatform {
 };
 std::vector<ClientPlatform> client_platforms(const ClientStatus&);  // without those that are offline
 
-// In the colour of each status, or all muted; a tooltip names them. Answers the width.
+// Icons in the colour of each status, or all muted; a tooltip names them. Returns the width.
 float paint_platforms(Ui&, Vec2 left_center, const ClientStatus&, bool coloured);
 void platforms(Ui&, const ClientStatus&, bool coloured);  // in a row
 

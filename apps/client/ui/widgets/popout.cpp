@@ -19,7 +19,7 @@ struct Spot {
   Align2 pivot;
 };
 
-// A popout goes to the other side of its opener when the wished side has too little room and the other one has more.
+// A popout moves to the other side of its opener if the wished side has too little room and the other one has more.
 bool turns_over(float wished_room, float other_room, float needed) {
   return wished_room < needed && other_room > wished_room;
 }
@@ -82,7 +82,7 @@ bool show(Context& ctx, const Popout& popout, Body body) {
   const Area area{.id = id, .order = Order::Foreground, .pos = spot.pos, .pivot = spot.pivot};
   const Frame frame = popout.frame.value_or(frames::popout());
   const Response shown = area.show(ctx, [&](Ui& ui) {
-    name_layer(ui, WidgetDetails::Dialog, "");  // its first text, unless the body says better
+    name_layer(ui, WidgetDetails::Dialog, "");  // a screen reader says its first text, unless the body sets a name
     frame.show(ui, [&](Ui& ui) {
       const float width = std::min(popout.width, ctx.screen_rect().width() - 2 * TO_WINDOW_EDGE);
       if (popout.width > 0) ui.set_width(width - frame.inner.left - frame.inner.right);

@@ -2,7 +2,7 @@
 
 #include "ui/widgets/names.h"
 
-// What quests and their orbs look like, wherever they are shown.
+// How quests and their orbs look everywhere.
 namespace ui {
 
 void paint_orb(Painter&, Vec2 center, float radius);

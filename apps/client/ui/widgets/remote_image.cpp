@@ -19,7 +19,7 @@ constexpr int EMOJI_PIXELS = 48;
 
 // What shows in a picture's place while it loads.
 struct StandIn {
-  std::string copy;                               // the picture's address before: in another size, or signed earlier
+  std::string copy;                               // its earlier address: of another size, or with an older signature
   std::optional<drawcore::OwnedTexture> blurred;  // empty for a bad hash, so that it isn't decoded again
 };
 
@@ -86,7 +86,7 @@ Response image_with_placeholder(Ui& ui, std::string_view address, Vec2 size, flo
   const Response response = ui.allocate(size, Sense::clicks());
   response.hand().describe(WidgetNode::Image, address);
   const CornerRadii corners = CornerRadii::same(radius);
-  // The service may tell a photo's shape as it lies in its file, not as its camera was held.
+  // Cropped to the given size, since the service may report a photo's size as stored, before it is rotated.
   if (!ui.is_visible(response.rect)) return response;
   StandIn& instead = stand_in(ui.ctx(), address);
   if (paint_image_fit(ui, response.rect, address, corners)) {

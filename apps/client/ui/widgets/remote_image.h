@@ -13,23 +13,23 @@ namespace ui {
 
 std::string user_avatar_url(const User&, int size, bool moving);
 
-// The address of a custom emoji's picture, or of a standard one's by its sign or its name, with or without colons.
-// None: there is no such emoji.
+// The address of an emoji's picture. `name` is a standard emoji itself or its name, with or without colons. None: there
+// is no such emoji.
 std::optional<std::string> emoji_image_url(std::optional<Snowflake> custom, std::string_view name, bool animated);
 
-// The part of a picture that shows when it fills the box: what reaches over is cut off equally on both sides.
+// The part of a picture that shows when it fills the box. What doesn't fit is cut off equally on both sides.
 Rect cover_uv(Vec2 picture, Vec2 box);
 bool paint_image_fit(Ui&, const Rect&, std::string_view address, const CornerRadii& = {});
 
-// A picture that takes clicks. Until it is there, the same picture shows in another size, its hash as a blurred
-// picture, or a faint box.
+// A picture that takes clicks. While it loads, the same picture shows in another size, or blurred as in its hash, or a
+// faint box.
 Response image_with_placeholder(Ui&, std::string_view address, Vec2 size, float radius,
                                 std::string_view thumbhash = {});
 
-// Which picture was right-clicked. A frame's message list notes it, then hands it to the menu or clears the last one.
+// The picture that was right-clicked. The message list notes it, then passes it to the menu or clears the last one.
 struct ImageTarget {
-  std::string address;  // to load
-  std::string link;     // to hand on
+  std::string address;  // where it is loaded from
+  std::string link;     // what the user copies or opens
 };
 void remember_image_target(Ui&, const Rect&, std::string_view address, std::string_view link);
 void take_image_target(Context&);

@@ -29,7 +29,7 @@ struct WordsHeight {
 
 }
 
-// Both sides lie on the row's middle line. How high the words are shows only once they are drawn.
+// Both sides are centred on the row's middle line. The height of the words is only known once they are drawn.
 Response setting_row(Ui& ui, const Caption& title, const Caption& description, Body right) {
   const palette::Palette& colours = palette::current();
   const Response row = ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {

@@ -20,7 +20,7 @@ void paint_track(Painter& painter, const Rect& rect, float knob) {
   paint_knob(painter, {knob, y});
 }
 
-// Beyond the edge of its menu, if need be.
+// Not clipped, since the bubble may reach beyond the edge of its menu.
 void paint_bubble(const Painter& clipped, Vec2 center, std::string_view text) {
   Painter painter = clipped.with_clip(Rect::everything());
   const Rect bubble = Rect::around(center, caption_size(painter, text, fonts::medium(14)) + Vec2{16, 10});
@@ -32,7 +32,7 @@ void paint_bubble(const Painter& clipped, Vec2 center, std::string_view text) {
 
 void paint_knob(Painter& painter, Vec2 center) {
   painter.circle(center + Vec2{0, 1}, 8.5f, palette::black(70));
-  if (palette::current().light) painter.circle(center, 9, palette::black(50));  // or it is lost on a white menu
+  if (palette::current().light) painter.circle(center, 9, palette::black(50));  // or it can't be seen on a white menu
   painter.circle(center, 8, palette::WHITE);
 }
 

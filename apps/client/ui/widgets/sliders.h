@@ -13,7 +13,7 @@ struct SliderRange {
 
 struct Slid {
   bool changed = false;
-  bool released = false;  // the time to save: a drag has ended, or a click or key has set the value
+  bool released = false;  // time to save: a drag has ended, or a click or key has set the value
 
   explicit operator bool() const { return changed || released; }
 };

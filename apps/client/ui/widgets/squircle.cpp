@@ -13,7 +13,7 @@ namespace {
 constexpr float GRID = 40;
 constexpr size_t STEPS = 6;
 
-// The left upper corner, from the left side to the top: three curves on a grid of 40.
+// The top left corner, from the left side to the top: three curves on a grid of 40.
 constexpr Vec2 CORNER[3][4] = {
     {{0, 17.4545f}, {0, 11.3449f}, {0, 8.29005f}, {1.18902f, 5.95647f}},
     {{1.18902f, 5.95647f}, {2.23491f, 3.90379f}, {3.90379f, 2.23491f}, {5.95647f, 1.18902f}},

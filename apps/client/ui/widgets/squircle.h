@@ -4,7 +4,7 @@
 
 #include "ui/widgets/names.h"
 
-// A square whose sides run into their corners without a break: the shape of server icons.
+// A square whose sides curve smoothly into its corners: the shape of server icons.
 namespace ui {
 
 void paint_squircle(Painter&, const Rect&, Colour);

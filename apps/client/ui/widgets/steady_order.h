@@ -9,8 +9,8 @@
 
 namespace ui {
 
-// People and conversations are sorted by their last message. While the same thing is searched for, nothing that happens
-// meanwhile moves a row away from under the pointer or Enter, and who is new comes last.
+// Keeps rows in place. People and conversations are sorted by their last message; while the search text stays the same,
+// new messages don't move a row away from under the pointer or Enter, and new rows come last.
 template <class Key>
 class SteadyOrder {
  public:

@@ -12,6 +12,6 @@ struct StickerPicture {
   bool moving = false;
   Colour tint = palette::WHITE;
 };
-void paint_sticker(Ui&, const Rect&, const StickerPicture&);  // until it is there: a faint box
+void paint_sticker(Ui&, const Rect&, const StickerPicture&);  // a faint box while it loads
 
 }

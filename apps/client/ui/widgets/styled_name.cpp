@@ -28,7 +28,7 @@ float letter_spacing(const DisplayNameStyle& style, float size) {
   return style.font_id >= 3 && place < std::size(LETTER_SPACING) ? size * LETTER_SPACING[place] : 0;
 }
 
-// The colour at a place between the first one, 0, and the last.
+// The colour at `place`: 0 is the first colour, 1 the second, and so on.
 Colour colour_at(std::span<const Colour> colours, float place) {
   if (colours.size() < 2) return colours.front();
   const size_t from = std::min(size_t(std::max(0.f, place)), colours.size() - 2);
@@ -65,7 +65,7 @@ class StyledName {
       effect_ = Solid;
     }
     name_ = name;
-    // The style's letters are wider than those the caller has made room for.
+    // The style's letters are wider than the caller has allowed for.
     const float spaces = lay_out(plain)->rect.width() - caption_size(ui.painter(), name, font_).x;
     name_ = cut_to_width(ui, name, font_, max_width - spaces);
   }
@@ -124,7 +124,7 @@ class StyledName {
     }
   }
 
-  // From the left top to the right bottom. The painter is told to fill the letters evenly, without subpixels.
+  // From top left to bottom right. The painter is told to fill the letters evenly, without subpixels.
   GalleyRef with_gradient(const GalleyRef& plain) const {
     const auto atlas_width = float(ui_.ctx().fonts().atlas_size()[0]);
     const Vec2 size{std::max(plain->rect.width(), 1.f), std::max(plain->rect.height(), 1.f)};

@@ -39,7 +39,7 @@ TabLook pill_tabs() {
 
 namespace {
 
-// Where the longest captions are cut, so that all fit into `room`.
+// The width at which the longest captions are cut, so that all fit into `room`.
 float widest_caption(std::vector<float> widths, float room) {
   std::ranges::sort(widths);
   for (size_t i = 0; i < widths.size(); ++i) {
@@ -103,7 +103,7 @@ Chosen choose_in_tabs(Ui& ui, const ChoiceList& choices, TabLook look) {
     const float beside = 2 * look.padding + look.gap;
     fit_captions(ui, look, captions, ui.available_width() + look.gap - beside * float(choices.count));
     for (size_t i = 0; i < choices.count; ++i)
-      ui.scope(ui.id().with(i), [&](Ui& ui) {  // two captions may be translated alike
+      ui.scope(ui.id().with(i), [&](Ui& ui) {  // two captions may have the same translation
         if (tab(ui, choices.at(i).text, choices.current == i, look).clicked() && choices.current != i) chosen = i;
       });
   });

@@ -23,8 +23,8 @@ struct Appearance {
   uint64_t since = 0, seen = 0;
 };
 
-// A field takes the keyboard as it appears, but from nobody: unless that has gone with what stood here before, like the
-// button that led to this step of a dialog.
+// A new field takes the keyboard only if nothing else has it. A control that has just disappeared doesn't count, such
+// as the button that led to this step of a dialog.
 bool finds_keyboard_free(Ui& ui, Id id) {
   auto& appearance = ui.data().get_or_insert<Appearance>(id);
   const uint64_t pass = ui.ctx().frame_nr();
@@ -37,7 +37,7 @@ bool finds_keyboard_free(Ui& ui, Id id) {
   return pass == appearance.since + 1 && (!last || !last->sense.focusable);
 }
 
-// The border lies inside the rectangle.
+// The border is inside the rectangle.
 drawcore::Shape frame_around(const Rect& rect, Colour line) {
   return {drawcore::shape::RectangleSpec{.rect = rect.grown(-1),
                                          .corners = CornerRadii::same(7),
@@ -90,7 +90,7 @@ FieldAnswer text_field(Ui& ui, const TextField& field) {
   if (has_label) ui.space(16);
   const bool submitted =
       field.rows < 2 && had_focus && !composing && response.lost_focus() && ui.input().key_pressed(Key::Enter);
-  // After a refused password the next one is typed in its place, not behind it.
+  // Selects the password, so that after a refusal the next one replaces it.
   if (submitted && field.password) ui.data().set(field.id, TextEditState{CursorRange{0, text::length(field.text)}});
   return {response, response.changed(), submitted};
 }

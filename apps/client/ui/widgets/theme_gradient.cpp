@@ -16,7 +16,7 @@ using palette::Gradient, palette::Palette;
 
 constexpr uint32_t COLUMNS = 256, MIN_ROWS = 32, MAX_ROWS = 512;
 
-// 0 points up, 90 to the right, as in style sheets.
+// An angle of 0 points up, 90 to the right, as in style sheets.
 Colour colour_at(const Gradient& gradient, Vec2 at, Vec2 size) {
   const float angle = gradient.angle * std::numbers::pi_v<float> / 180;
   const float sine = std::sin(angle), cosine = std::cos(angle);

@@ -8,7 +8,7 @@
 namespace ui {
 namespace {
 
-// A drawing is rendered anew for each size, so a box that grows with the window asks in steps.
+// A vector drawing is rendered anew for each size, so a box that grows with the window asks for sizes in steps.
 float in_steps(float pixels) {
   constexpr float STEP = 64;
   return pixels <= STEP ? pixels : std::ceil(pixels / STEP) * STEP;

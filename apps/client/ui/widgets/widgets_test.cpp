@@ -117,7 +117,7 @@ TEST_CASE("a select box opens at its choice, takes another and closes") {
     screen.key(key);
     screen.frames(2, draw);
   }
-  CHECK(seconds == 5);  // the one above the current choice
+  CHECK(seconds == 5);  // the one before the current choice
   screen.key(Key::Enter);
   screen.frames(2, draw);
   CHECK(screen.ctx().any_popup_open());  // the box has the keyboard again
