@@ -9,10 +9,10 @@ class Ui;
 
 namespace ui::chat {
 
-// A higher room's panel between the header and the messages: the call of a conversation.
+// A panel from a higher room, between the header and the messages: the call of a conversation.
 using AboveMessages = void (*)(App&, toolkit::Ui&, const discord::model::Channel&);
 
-// The open channel with everything around it, or what stands there when none is open. Fills the region.
+// The open channel with everything around it, or a notice if none is open. Fills the region.
 void draw_channel_view(App&, toolkit::Ui&, AboveMessages = nullptr);
 
 }

@@ -69,7 +69,7 @@ void draw_message_request(App& app, Ui& ui, const Channel& channel) {
   });
 }
 
-// Who is timed out reads until when; then the message box is back by itself.
+// A user who is timed out sees until when. At that time the message box comes back by itself.
 std::string why_no_message(App& app, const Channel& channel) {
   if (store::must_accept_rules(app.store(), channel.id))
     return std::string(i18n::translate("Accept this server's rules on Discord's website to write here."));
@@ -80,17 +80,18 @@ std::string why_no_message(App& app, const Channel& channel) {
                                 {{"when", format::message_time(format::timestamp_of(*end * 1000))}});
 }
 
-// The keyboard comes to it as it would to the message box, but only for who hears it: others would wonder at the ring.
+// Takes the keyboard as the message box would, but only when a screen reader is listening: others would wonder about
+// the focus ring.
 void tell_no_permission(App& app, const Response& notice, const Channel& channel, std::string_view why) {
   Context& ctx = app.ctx();
   if (!has_listener(ctx)) return;
   notice.describe(WidgetNode::Label, fmt::format("{}: {}", store::channel_display_name(app.store(), channel), why));
   const bool is_asked = std::exchange(app.state<app::ComposerOrders>().focus, false);
-  const bool is_free = !ctx.focused() || !ctx.last_response(*ctx.focused());  // also from who was writing here
+  const bool is_free = !ctx.focused() || !ctx.last_response(*ctx.focused());  // also if the message box has just gone
   if (is_asked || (is_free && !open_layers::any(ctx))) notice.request_focus();
 }
 
-// Whoever was writing when they lost the right to can take their words elsewhere.
+// If the user was writing when they lost the right to, they can copy their text.
 void draw_no_permission(App& app, Ui& ui, const Channel& channel) {
   const auto& colours = palette::current();
   const std::string why = why_no_message(app, channel);

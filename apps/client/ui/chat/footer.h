@@ -9,7 +9,7 @@ class Ui;
 
 namespace ui::chat {
 
-// Below the messages: the composer, or why there is none.
+// Below the messages: the message box, or the reason why there is none.
 void draw_footer(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

@@ -54,12 +54,12 @@ ChannelType thread_type(App& app, Snowflake parent, bool is_private) {
 
 void close(App& app, Snowflake channel) {
   if (const auto* sent = app::thread_on_its_way(app, channel)) sent->opening.set_left(true);
-  app.state<OpenForms>().channels.erase(channel);  // its words wait for the next one
+  app.state<OpenForms>().channels.erase(channel);  // its text is kept for the next time
   if (auto& form = app::draft(app, channel).thread; form.name.empty() && form.message.empty()) form.is_private = false;
 }
 
 void create(App& app, Snowflake channel) {
-  if (!app.state<OpenForms>().channels.contains(channel)) return;  // closed in the same frame
+  if (!app.state<OpenForms>().channels.contains(channel)) return;  // it was closed in the same frame
   const drafts::NewThread& written = app::draft(app, channel).thread;
   if (composer::refuse_too_long(app, written.message)) return;
   const auto made = [channel](App& app, Snowflake thread, const drafts::NewThread& sent) {
@@ -151,7 +151,7 @@ bool draw_form(App& app, Ui& ui, Snowflake channel, bool is_creating) {
 void open(App& app, Snowflake channel) {
   app::take_up_thread(app, channel);
   app.state<OpenForms>().channels.insert(channel);
-  search::close_search(app);  // its results would lie over the form
+  search::close_search(app);  // its results would cover the form
   app.ctx().request_focus(app::thread_message(app, channel));
 }
 
@@ -174,10 +174,10 @@ void draw(App& app, Ui& ui) {
                    .line = false,
                    .fit = true,
                    .frame = Frame{.inner = {.left = MARGIN, .right = MARGIN, .bottom = MARGIN}}};
-  // In a low window the message box shows, and the rest can be scrolled to.
+  // In a low window the message box can be seen, and the rest can be scrolled to.
   const float height = ui.available().y - MARGIN;
   const ScrollArea room{.max_size = {1e9f, height},
-                        .min_scrolled = {64, height},  // else it stays as low as the panel begins
+                        .min_scrolled = {64, height},  // otherwise the area stays as low as the panel is at first
                         .stick_to_end = true,
                         .animated = false};
   foot.show(ui, [&](Ui& ui) {

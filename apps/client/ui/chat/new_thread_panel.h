@@ -11,7 +11,7 @@ class Ui;
 namespace ui::chat::new_thread {
 
 void open(App&, discord::model::Snowflake channel);
-bool is_open(App&);  // for the channel one looks at
+bool is_open(App&);  // for the channel that the user is looking at
 void draw(App&, toolkit::Ui&);
 
 }

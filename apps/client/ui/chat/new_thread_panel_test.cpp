@@ -98,7 +98,7 @@ TEST_CASE_FIXTURE(Writer, "new thread: names are completed, and Escape closes th
   ana.type(" for @Cle");
   CHECK(ana.shows("Members matching @Cle"));
   ana.key(Key::Escape);
-  ana.screen.advance(1);  // it fades
+  ana.screen.advance(1);  // until it has faded out
   CHECK_FALSE(ana.shows("Members matching @Cle"));
   ana.type(" @da");
   ana.key(Key::Tab);

@@ -29,7 +29,7 @@ using search::Search;
 using Hits = app::Loaded<search::Hits>;
 
 struct Told {
-  uint32_t search = 0;  // the last one of which a listener heard how it went
+  uint32_t search = 0;  // the last search whose result a screen reader has said
 };
 
 Id jump_id(const Message& hit) {
@@ -60,13 +60,13 @@ void draw_header(App& app, Ui& ui, const Search& search, const Hits& hits) {
     app.later(search::close_search);
 }
 
-// In a very narrow window the panel stands where the message is to be seen.
+// In a very narrow window the panel covers the place where the message will be shown, so it closes.
 void jump_to(App& app, Snowflake channel, Snowflake message) {
   if (!app::chat_in_sight(app)) search::close_search(app);
   app::go_to_channel(app, channel, message);
 }
 
-// Seen under the pointer and with the focus, but always there, so that Tab reaches it.
+// The button is visible only under the pointer or with the focus, but it is always there, so that Tab reaches it.
 Response jump_button(Ui& ui, const Rect& card, Id id) {
   const auto& colours = palette::current();
   const GalleyRef text = ui.painter().layout(i18n::translate("Jump"), fonts::bold(12), colours.text_normal);
@@ -109,8 +109,8 @@ void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
   }
 }
 
-// Escape closes the panel from wherever nobody writes, also from a message to which one has jumped. The search field
-// closes it by itself.
+// Escape closes the panel unless the user is writing somewhere, also from a message that they have jumped to. The
+// search field handles Escape itself.
 void close_on_escape(App& app, Context& ctx, const Hits& hits) {
   if (is_typing(ctx) || open_layers::any(ctx) || !ctx.input().consume(Key::Escape)) return;
   const auto focused = ctx.focused();
@@ -123,7 +123,7 @@ void tell_title(App& app, Context& ctx, const Search& search, const Hits& hits) 
   if (std::exchange(app.state<Told>().search, search.number) != search.number) speak(ctx, title(hits));
 }
 
-// The keyboard stays in the field, where one may add a word, until arrow down leads it on.
+// The keyboard stays in the search field, where the user may add a word. Arrow down moves it to the first result.
 void follow_arrow_down(App& app, Context& ctx, const Hits& hits) {
   const bool is_writing = ctx.focused() && !search::is_field_alone(app);
   if (!hits || hits->found.messages.empty() || is_writing || open_layers::any(ctx)) return;

@@ -9,19 +9,19 @@ class Ui;
 
 namespace ui::chat {
 
-// What the user wants beside a channel, by its kind.
+// Which panels the user wants beside a channel, for each kind of channel.
 struct SidePanels {
   bool members = true;        // of a server
   bool group_members = true;  // of a group conversation
-  bool profile = true;        // of the other one in direct messages
-  bool has_room = true;       // for a list of members: in this frame the chat keeps its width beside it
+  bool profile = true;        // of the other person in direct messages
+  bool has_room = true;       // whether a list of members fits beside the chat in this frame
   static constexpr auto lives = app::Lives::Program;
 };
 
 bool has_room_for_profile(toolkit::Ui&);  // the window is wide enough
-void measure_room(App&, toolkit::Ui&);    // with the whole channel view's region, before its header
+void measure_room(App&, toolkit::Ui&);    // call it with the whole channel view's region, before the header is drawn
 
-// At the region's right edge; at most one.
+// Drawn at the region's right edge; at most one.
 void draw_side_panel(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

@@ -20,7 +20,7 @@ struct ConfirmDialog {
   std::optional<Snowflake> message;
   Snowflake channel;
   Change change = Change::Delete;
-  std::optional<Message> old_pin;  // a copy of one that is older than the loaded history
+  std::optional<Message> old_pin;  // a copy of a pinned message that is older than the loaded history
   bool is_loaded = false;
   static constexpr auto lives = app::Lives::Channel;
 };

@@ -7,12 +7,12 @@ namespace toolkit {
 class Context;
 }
 
-// Asks before a message is deleted, pinned or unpinned, and shows it.
+// Asks before a message is deleted, pinned or unpinned, and shows the message.
 namespace ui::chat {
 
 using discord::model::Snowflake;
 
-// Held Shift spares the question.
+// Doesn't ask if Shift is held.
 void ask_to_delete(App&, Snowflake channel, Snowflake message);
 void ask_to_pin(App&, Snowflake channel, Snowflake message, bool pinned);
 

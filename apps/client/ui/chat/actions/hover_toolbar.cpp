@@ -31,10 +31,11 @@ struct Toolbar {
   double time = 0;
 };
 
-// A frame may draw the list twice, with the message in another place: it is hovered in both by the picture before them.
+// A frame may draw the list twice, with the message in different places. Both times the previous picture decides which
+// message is hovered.
 struct Toolbars {
   Toolbar last, before;
-  std::vector<std::string> emoji;  // the same as long as it stays at its message, or a second click would mean another
+  std::vector<std::string> emoji;  // unchanged while the toolbar stays, so that a second click hits the same emoji
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -87,7 +88,7 @@ class ToolbarButtons {
   }
 
  private:
-  // The key is untranslated: two labels may be translated alike.
+  // The key isn't translated, since two labels may have the same translation.
   Response next(std::string_view key, const char* caption, std::string_view label) {
     const Rect rect = Rect::from_size(at_, {BUTTON, BUTTON});
     const Response button = ui_.interact(rect, Id::of("message_tool", message_.id, key), Sense::clicks());
@@ -103,8 +104,8 @@ class ToolbarButtons {
   Vec2 at_;
 };
 
-// At the row's upper edge, below the bar of new messages. Under the hand it stays where it was: a first reaction at the
-// end of the chat moves its message up, and the next click shall meet the toolbar, too.
+// At the row's upper edge, below the bar of new messages. Under the pointer it stays where it was: a first reaction at
+// the end of the chat moves its message up, and the next click should still hit the toolbar.
 float top_of(Ui& ui, Snowflake channel, const Rect& row, const Toolbar* last) {
   const auto bar = new_messages_bar(ui.ctx(), channel);
   const float top = std::max(row.min.y - ABOVE_ROW, (bar ? bar->max.y : ui.clip_rect().min.y) + 2);
@@ -123,7 +124,7 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   }
   const auto is_shown = [&](const Tool& tool) { return tool.is_shown(app.store(), message); };
   const auto tools = size_t(std::ranges::count_if(TOOLS, is_shown));
-  // In a very narrow chat the quick reactions make way for the tools.
+  // In a very narrow chat there are fewer quick reactions, to leave room for the tools.
   const auto room = size_t(std::max(0.f, (row.width() - 2 * (TO_EDGE + MARGIN)) / BUTTON));
   const size_t most = store::can_react(app.store(), message) && room > tools ? room - tools : 0;
   const auto quick = std::span<const std::string>(emoji).first(std::min(most, emoji.size()));
@@ -137,7 +138,7 @@ void draw_hover_toolbar(App& app, Ui& ui, const Message& message, const Rect& ro
   const CornerRadii corners = CornerRadii::same(6);
   ui.painter().shadow(rect, corners, {.offset = {0, 2}, .blur = 8, .colour = palette::black(80)});
   ui.painter().rect(rect, corners, colours.bg_primary, {1, colours.bg_tertiary});
-  ui.interact(rect, Id::of("message_toolbar", message.id), {.click = true});  // nothing behind it takes a click
+  ui.interact(rect, Id::of("message_toolbar", message.id), {.click = true});  // clicks don't reach what is behind it
 
   ToolbarButtons buttons(app, ui, message, at + Vec2{MARGIN, MARGIN});
   for (const std::string& each : quick) buttons.draw(each);

@@ -110,7 +110,7 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
   if (!started) tell_not_spoken(app, started.error());
 }
 
-// Applications write into cards what people write into the message.
+// Applications write into cards what people would write into the message.
 std::string text_to_copy(const Message& message) {
   std::string text = message.content;
   if (!message.author.bot) return text;
@@ -176,13 +176,13 @@ MenuItems picture(App& app) {
 
 MenuItems picture_link(App& app) {
   const auto target = image_menu_target(app.ctx());
-  if (!target || !target->link.starts_with("http")) return {};  // the demo's pictures have no place on the web
+  if (!target || !target->link.starts_with("http")) return {};  // the demo's pictures have no web address
   const auto open = [link = target->link](App& app) { app.ctx().open_url(link); };
   return {copy_item("Copy Link", target->link, icons::LINK),
           {.label = "Open Link", .action = open, .icon = icons::OPEN_OUTSIDE}};
 }
 
-// A menu that was opened on the copy that is being sent keeps its rows when the message arrives.
+// A menu that was opened while the message was being sent keeps its rows when the message arrives.
 MenuItems items(App& app, Snowflake channel, Snowflake id, bool is_copy) {
   const Message* known = store::message(app.store(), channel, id);
   if (!known) return {};

@@ -62,7 +62,7 @@ TEST_CASE("what an application has written into a card is copied, too") {
   std::string copied;
   const auto draw = [&](Context& ctx) {
     context_menu::draw(client.app, ctx);
-    client.app.later([&](app::App& app) { copied += app.ctx().output().copied_text; });  // after the menu's action
+    client.app.later([&](app::App& app) { copied += app.ctx().output().copied_text; });  // runs after the menu's action
   };
   client.screen.frames(2, draw);
   client.screen.click("Copy Text", draw);

@@ -7,7 +7,7 @@
 // Who reacted to a message, and with what.
 namespace ui::chat {
 
-// Opens on the tab of that emoji; without one, or when nobody reacts with it any more, on the first tab.
+// Opens on the tab of that emoji, or on the first tab if there is no emoji or nobody reacts with it any more.
 void open_reactions_list(App&, Snowflake channel, Snowflake message, const ReactionEmoji& = {});
 bool is_reactions_list_open(App&);
 void draw_reactions_list(App&, Context&);  // a frame piece

@@ -41,12 +41,12 @@ namespace {
 
 struct ShareDialog {
   Snowflake channel;
-  std::optional<Snowflake> message;  // forwarded
-  std::string link;                  // shared
+  std::optional<Snowflake> message;  // the message to forward
+  std::string link;                  // the link to share
   std::optional<Snowflake> target;
   std::string query, note;
   std::vector<Snowflake> found;                               // the channels to choose from
-  std::optional<std::pair<std::string, uint32_t>> found_for;  // the query, and the servers' revision
+  std::optional<std::pair<std::string, uint32_t>> found_for;  // the query and server revision that `found` is for
 
   bool is_open() const { return message || !link.empty(); }
 };
@@ -105,7 +105,8 @@ std::vector<Snowflake> find_targets(const store::Store& store, std::string_view 
   return found;
 }
 
-// A message that arrives meanwhile moves no conversation away under the pointer. What doesn't show isn't chosen.
+// Searches only when the query or the servers change, so that a new message doesn't move a conversation away from under
+// the pointer. What isn't listed can't stay chosen.
 void update_targets(const store::Store& store, ShareDialog& dialog) {
   const std::pair sources{dialog.query, store->revisions.guilds};
   if (std::exchange(dialog.found_for, sources) == sources) return;
@@ -242,7 +243,7 @@ void draw(App& app, Context& ctx) {
                            .closes_outside = dialog.note.empty(),
                            .button_height = 36};
   const auto answer = modal::show(ctx, look, [&](Ui& ui) { draw_body(app, ui, dialog); });
-  const bool has_lost_target = answer == modal::Confirmed && !dialog.target;  // by what was typed just before
+  const bool has_lost_target = answer == modal::Confirmed && !dialog.target;  // because of what was typed just before
   if (answer == modal::Open || has_lost_target) return;
   if (answer == modal::Confirmed) app.later([sent = dialog](App& app) { share(app, sent); });
   dialog = {};

@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/fwd.h"
 
-// Where to? For a message that is forwarded, or somebody's profile.
+// The dialog that asks where to send a forwarded message, or a link to somebody's profile.
 namespace ui::chat::share_dialog {
 
 using discord::model::Snowflake;

@@ -24,7 +24,7 @@ TEST_CASE("a message goes on to the chosen channel, with what was written to it"
   client.screen.type("GENER");
   client.screen.frame(draw);
   CHECK_FALSE(client.screen.painted("#plindor-dev"));
-  client.screen.click("Send", draw);  // where to?
+  client.screen.click("Send", draw);  // nothing is chosen
   CHECK_FALSE(client.has_sent<SendMessage>());
 
   client.screen.click("#general", draw);
@@ -52,7 +52,7 @@ TEST_CASE("a message goes only to a channel that was picked in the list and show
   ana.click("Search");
   ana.type("x");
   ana.key(toolkit::Key::Backspace);
-  CHECK_FALSE(ana.screen.find("Send")->enabled);  // what has gone from the list is chosen no more
+  CHECK_FALSE(ana.screen.find("Send")->enabled);  // a place that is no longer listed isn't chosen any more
   ana.click("#recipes");
   ana.click("Add an optional message…");
   ana.type("look");

@@ -44,14 +44,15 @@ const std::string& source_of(const Attachment& file) {
   return file.proxy_url.empty() ? file.url : file.proxy_url;
 }
 
-// The service scales its copy; what lies in memory stays as it is.
+// The service scales its copies. Pictures in memory stay as they are.
 std::string sized(std::string_view address, Vec2 pixels, std::string_view format = "") {
   if (address.starts_with("bytes://")) return std::string(address);
   return fmt::format("{}{}{}width={}&height={}", address, address.contains('?') ? '&' : '?', format, uint32_t(pixels.x),
                      uint32_t(pixels.y));
 }
 
-// Files that turned out to be no pictures. They stay so while they are loaded once more, or the chat would jump.
+// Files that turned out not to be pictures. They are remembered while they are loaded once more, or the chat would
+// jump.
 struct NoPictures {
   std::unordered_set<Snowflake> files;
 };
@@ -84,8 +85,8 @@ class Attachments {
     return {side(file.width, otherwise.x), side(file.height, otherwise.y)};
   }
 
-  // The size to ask for. It goes in steps: else a scroll bar that comes, or an edge of the window that is dragged,
-  // would have the same picture loaded anew.
+  // The size to request, in steps. Otherwise the same picture would be loaded again whenever a scroll bar appears or
+  // the window is resized.
   Vec2 in_pixels(const Attachment& file, Vec2 points) const {
     constexpr float STEP = 128;
     const Vec2 whole = natural_size(file, {WIDEST, HIGHEST});
@@ -93,7 +94,8 @@ class Attachments {
     return whole * (file.width ? std::min(width / whole.x, 1.f) : width / whole.x);
   }
 
-  // A drawing, or a text with the name of a picture. Only then the service tells no size.
+  // True for a file that only has the name of a picture. For such a file, and for vector drawings, the service reports
+  // no size.
   bool is_no_picture(const Attachment& file, std::string_view address, Vec2 size) {
     if (file.width) return false;
     auto& known = app_.state<NoPictures>().files;

@@ -86,10 +86,10 @@ TEST_CASE("what can't be shown as a picture, and has no size as one, is shown as
     });
   };
   draw_at(5000);
-  CHECK(host->asked == 0);  // out of sight
+  CHECK(host->asked == 0);  // it is out of sight
   draw_at(0);
   CHECK(client.screen.painted("plan.png"));
-  host->answer = toolkit::Pending{};  // it is tried again
+  host->answer = toolkit::Pending{};  // it is loaded once more
   draw_at(0);
   CHECK(client.screen.painted("plan.png"));
 }
@@ -127,7 +127,7 @@ TEST_CASE("one video plays at a time, in place, until another channel is open") 
   client.screen.click("Play", draw);
   REQUIRE(is_playing("bytes://one.mp4"));
   client.screen.frames(1, draw);
-  client.screen.click("Play", draw);  // the other's; the first has no such button any more
+  client.screen.click("Play", draw);  // the other video's button; the first has none any more
   CHECK_FALSE(is_playing("bytes://one.mp4"));
   CHECK(is_playing("bytes://two.mp4"));
   client.app.end(app::Lives::Channel);

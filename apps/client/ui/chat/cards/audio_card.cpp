@@ -62,7 +62,7 @@ class AudioBar {
   void draw() {
     if (!ui_.is_visible(bar_)) return;
     if (now_.error) report_failure(app_, now_);
-    constexpr double STEP = 0.1;  // of the bar that fills
+    constexpr double STEP = 0.1;  // how often the filling bar is redrawn, in seconds
     if (now_.playing) ui_.ctx().request_redraw_after(STEP);
     ui_.painter().rect(bar_, CornerRadii::same(8), palette::black(palette::current().light ? 20 : 102));
     play_button();
@@ -92,7 +92,7 @@ class AudioBar {
       app_.later(toggle_file_mute);
   }
 
-  // Answers where it ends.
+  // Returns the x at which the text ends.
   float time_text() {
     const std::string text =
         fmt::format("{}/{}", minutes(now_.position), now_.duration ? minutes(*now_.duration) : "-:--");

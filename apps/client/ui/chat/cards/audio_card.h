@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-// A sound file or voice message with its player. One file plays at a time, whatever channel is open.
+// A player for a sound file or voice message. Only one file plays at a time, whatever channel is open.
 void draw_audio_card(App&, Ui&, const Attachment&);
 
 }

@@ -13,7 +13,7 @@ void draw_file_frame(Ui& ui, Colour fill, Body body) {
   constexpr float WIDEST = 398;
   const palette::Palette& colours = palette::current();
   const Frame frame{.inner = Margin::same(16),
-                    .outer = Margin::same(1),  // the line's own room
+                    .outer = Margin::same(1),  // room for the border
                     .corners = CornerRadii::same(8),
                     .fill = colours.gradient ? colours.bg_hover : fill,
                     .line = {1, colours.border}};

@@ -3,16 +3,16 @@
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
 
-// What files look like that aren't shown as pictures.
+// The look of files that aren't shown as pictures.
 namespace ui::chat {
 
-// `fill` gives way to the translucent grey of gradient themes.
+// In themes with a gradient a translucent grey replaces `fill`.
 void draw_file_frame(Ui&, Colour fill, Body);
 
 struct FileIcon {
   const char* icon;
   float width, size;
 };
-void draw_file_header(Ui&, const Attachment&, const FileIcon&);  // the name leads to the file; its size below
+void draw_file_header(Ui&, const Attachment&, const FileIcon&);  // the name is a link to the file; its size is below
 
 }

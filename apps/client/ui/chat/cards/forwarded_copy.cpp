@@ -34,7 +34,7 @@ std::string origin_of(App& app, const Message& forward, const Message& copy) {
                      time);
 }
 
-// A snapshot has no ids: spoilers, roles and nicknames go by those of the forward.
+// A snapshot has no ids, so its spoilers, roles and nicknames use those of the forwarding message.
 Message placed_copy(const store::Store& store, const Message& forward, Message copy) {
   copy.id = forward.id;
   copy.channel_id = forward.channel_id;

@@ -6,6 +6,6 @@
 
 namespace ui::chat {
 
-void draw_forwarded_copies(App&, Ui&, const Message&);  // of a forward; else nothing
+void draw_forwarded_copies(App&, Ui&, const Message&);  // only for a forwarded message
 
 }

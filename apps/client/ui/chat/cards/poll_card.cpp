@@ -64,7 +64,7 @@ std::string votes(uint32_t count) {
   return i18n::translate_format("{total} votes", {{"total", count}});
 }
 
-// Seeing users find a tick at their own answer.
+// The answer that the user has chosen is marked with a tick, which a screen reader can't see.
 std::string spoken_votes(const PollAnswerCount& count) {
   return count.me_voted ? fmt::format("{}, {}", votes(count.count), i18n::translate("Selected")) : votes(count.count);
 }
@@ -91,7 +91,7 @@ class PollCard {
   }
 
  private:
-  // The vote takes place where the poll was posted, not in the thread that began with it.
+  // Users vote where the poll was posted, not in a thread that began with it.
   bool takes_no_vote() const {
     return message_.type == message_type::THREAD_STARTER || store::is_shut(app_.store(), message_.channel_id);
   }
@@ -103,7 +103,7 @@ class PollCard {
     constexpr float LOWEST = 46, AROUND_TEXT = 4, BESIDE_OPTION = 36, BESIDE_RESULT = 120, LEAST_ROOM = 100;
     const bool results = shows_results();
     const float width = ui.available_width(), whole = width - text_left(answer);
-    // In a narrow chat the numbers stand below the text.
+    // In a narrow chat the numbers are below the text.
     const float below = results && whole - BESIDE_RESULT < LEAST_ROOM ? 18 : 0;
     const float room = whole - (results && below == 0 ? BESIDE_RESULT : BESIDE_OPTION);
     const GalleyRef text =
@@ -194,7 +194,7 @@ class PollCard {
                         palette::current().header_primary);
   }
 
-  // The button at the right; in a narrow list the texts beside it take several lines.
+  // The button is at the right. In a narrow list the texts beside it take several lines.
   void footer(Ui& ui) {
     constexpr Layout WRAPPING{Direction::LeftToRight, Align::Center, true};
     ui.spacing().x = 6;

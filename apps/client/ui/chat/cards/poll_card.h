@@ -10,7 +10,7 @@ void draw_poll(App&, Ui&, const Message&);
 
 std::string poll_time_left(const Poll&);  // "3h left", "Poll closed"; empty: it doesn't end
 
-// An answer as a screen reader speaks it: with its votes, once they show.
+// An answer as a screen reader says it: with its votes, once they can be seen.
 std::string spoken_answer(const Poll&, const PollAnswer&);
 
 }

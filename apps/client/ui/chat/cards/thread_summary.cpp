@@ -34,7 +34,7 @@ Rect draw_thread_summary(App& app, Ui& ui, std::optional<Snowflake> thread, std:
   const auto lay_out = [&](std::string_view text, const FontSpec& font, Colour ink) {
     return ui.painter().layout(text, font, ink);
   };
-  // What stands behind a line keeps its place, and the line is cut.
+  // The text behind a line is always shown in full, and the line is cut.
   const auto lay_out_before = [&](const GalleyRef& end, std::string_view text, const FontSpec& font, Colour ink) {
     const float room = ui.available_width() - 2 * MARGIN - GAP - end->rect.width();
     return lay_out(cut_to_width(ui, text, font, room), font, ink);

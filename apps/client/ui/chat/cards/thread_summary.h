@@ -9,7 +9,7 @@
 
 namespace ui::chat {
 
-// A card that opens the thread. Answers where it stands.
+// A card that opens the thread. Returns its rectangle.
 Rect draw_thread_summary(App&, Ui&, std::optional<Snowflake> thread, std::string_view name);
 
 }

@@ -23,7 +23,7 @@ namespace ui::chat {
 namespace {
 
 constexpr float LINE = 24;
-constexpr float LEAST_FOR_WORDS = 32;  // with less, dots alone would lie under the search field
+constexpr float LEAST_FOR_WORDS = 32;  // with less, only dots would fit, under the search field
 
 const User* partner(const Channel& channel) {
   return channel.type == ChannelType::Dm && !channel.recipients.empty() ? &channel.recipients[0] : nullptr;
@@ -48,7 +48,7 @@ void draw_conversation_picture(App& app, Ui& ui, const Channel& channel) {
   }
 }
 
-// A thread names the channel it hangs on, which opens with a click.
+// A thread shows the channel that it belongs to, which opens with a click.
 void draw_parent(App& app, Ui& ui, const Channel& thread) {
   if (!thread.parent_id || !is_thread(thread.type)) return;
   const Channel* parent = store::channel(app.store(), *thread.parent_id);
@@ -56,7 +56,7 @@ void draw_parent(App& app, Ui& ui, const Channel& thread) {
   const auto& colours = palette::current();
   const std::string_view name = store::channel_display_name(app.store(), *parent);
   const float width = text_width(ui, name, fonts::medium(16));
-  if (ui.available_width() < width + 2 * LEAST_FOR_WORDS) return;  // the thread's own name comes first
+  if (ui.available_width() < width + 2 * LEAST_FOR_WORDS) return;  // the thread's own name is more important
   const Response link = ui.allocate({width, LINE}, Sense::clicks());
   link.describe(WidgetNode::Link, name);
   const Colour colour = is_lit(link) ? colours.header_primary : colours.text_muted;
@@ -98,7 +98,7 @@ void draw_activity(App& app, Ui& ui, const User& person) {
              pill.rect.width() - text_from);
 }
 
-// One line, whatever it was written in.
+// Shows the topic in one line, even if it has several.
 void draw_topic(Ui& ui, std::string topic) {
   if (ui.available_width() < LEAST_FOR_WORDS) return;
   std::ranges::replace(topic, '\n', ' ');

@@ -9,7 +9,7 @@ class Ui;
 
 namespace ui::chat {
 
-// Into a row: the channel's sign or the person's picture, its name, what the person does, the topic.
+// Draws into a row: the channel's icon or the person's picture, the name, what the person is doing, the topic.
 void draw_header_title(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

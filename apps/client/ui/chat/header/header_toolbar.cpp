@@ -39,7 +39,7 @@ Response popout_tool(Ui& ui, const char* icon, const char* name, bool open) {
 
 void draw_unavailable_tool(Ui& ui, const char* icon, const char* name) {
   constexpr float TO_SPARE = 320;
-  if (ui.available_width() < TO_SPARE) return;  // the room is for what can be used
+  if (ui.available_width() < TO_SPARE) return;  // leaves the room to buttons that can be used
   const Response place = ui.allocate(TOOL);
   paint_icon(ui.painter(), place.rect.center(), icon, 20, palette::current().text_muted.scaled(0.5f));
   tooltip(place, name);
@@ -88,7 +88,7 @@ void draw_call_buttons(App& app, Ui& ui, const Channel& channel) {
     app.later([id = channel.id](App& app) { voice_call::start_call(app, id); });
 }
 
-// The service keeps a thread's settings for its members alone.
+// The service has notification settings of a thread only for its members.
 void draw_bell(App& app, Ui& ui, const Channel& channel) {
   if (!channel.guild_id || (is_thread(channel.type) && !app.store()->joined_threads.contains(channel.id))) return;
   const char* bell = store::channel_notifications(app.store(), channel.id).muted ? icons::MUTED : icons::NOTIFICATIONS;

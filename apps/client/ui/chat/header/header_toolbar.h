@@ -9,7 +9,7 @@ class Ui;
 
 namespace ui::chat {
 
-// Into a row from the right: a button for each thing that opens beside or over the channel.
+// Draws into a row from the right: a button for each thing that opens beside or over the channel.
 void draw_header_toolbar(App&, toolkit::Ui&, const discord::model::Channel&);
 
 }

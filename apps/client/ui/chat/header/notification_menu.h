@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
 
-// How loud the open channel is, below its bell in the header.
+// The open channel's notification settings, below the bell in its header.
 namespace ui::chat::notification_menu {
 
 void toggle(App&, discord::model::Snowflake channel, const toolkit::Rect& bell);

@@ -36,7 +36,7 @@ struct PinsButton {
   Rect rect;
 };
 
-// Some servers don't know the newer route.
+// Falls back to the older route, since some servers don't know the newer one.
 app::Loaded<MessageList> load(App& app, Snowflake channel) {
   const auto pins = app::load(app, routes::pins(channel));
   const bool is_unknown = pins.error && !pins.error->is_temporary();
@@ -77,7 +77,8 @@ bool row_button(Ui& ui, const Rect& rect, Id id, const char* icon, const char* n
   return button_at(ui, rect, id, name, {.kind = ButtonKind::Neutral, .bold = false, .fill = fill}).clicked();
 }
 
-// Seen under the pointer and with the focus, but always there, so that Tab reaches them.
+// The buttons are visible only under the pointer or with the focus, but they are always there, so that Tab reaches
+// them.
 void draw_row_buttons(App& app, Ui& ui, const Rect& row, const Message& message) {
   constexpr float HEIGHT = 32, UNPIN = 32, TO_EDGE = 8, GAP = 4;
   const Vec2 corner{row.max.x - TO_EDGE, row.min.y + TO_EDGE};

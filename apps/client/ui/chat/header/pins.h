@@ -11,7 +11,7 @@ class Reader;
 // The pinned messages of a channel, below their button in the header.
 namespace ui::chat::pins {
 
-void note_button(App&, const toolkit::Rect&);  // in every frame, by the header
+void note_button(App&, const toolkit::Rect&);  // called by the header in every frame
 void open(App&, discord::model::Snowflake channel);
 void toggle(App&, discord::model::Snowflake channel);
 bool is_open(App&);
@@ -19,6 +19,6 @@ void draw(App&, toolkit::Context&);
 
 void drop(App&, discord::model::Snowflake message);                            // the user has unpinned it
 const discord::model::Message* find(App&, discord::model::Snowflake message);  // in the open list
-void pins_changed(App&, json::Reader&);                                        // somebody pinned or unpinned one
+void pins_changed(App&, json::Reader&);  // called when somebody has pinned or unpinned a message
 
 }

@@ -23,10 +23,10 @@ struct Heard {
 void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& history) {
   constexpr size_t MOST_AT_ONCE = 5;
   if (!toolkit::has_listener(app.ctx()) || !history.loaded() || history.from_cache()) return;
-  if (app::chat_in_sight(app) != channel) return;  // a notification tells of them
+  if (app::chat_in_sight(app) != channel) return;  // a notification reports them
   std::span<const Message> messages = history.messages;
   while (!messages.empty() && (messages.back().pending || messages.back().failed))
-    messages = messages.first(messages.size() - 1);  // what is still to be sent comes last
+    messages = messages.first(messages.size() - 1);  // messages still to be sent are at the end
   if (messages.empty()) return;
   auto& heard = app.state<Heard>();
   const auto before = std::exchange(heard.up_to, messages.back().id);
@@ -37,7 +37,7 @@ void speak_new_messages(App& app, Snowflake channel, const store::HistoryState& 
   const bool rings = conversation && conversation->type == ChannelType::Dm;
   for (; first < messages.size(); ++first) {
     const Message& message = messages[first];
-    if (message.type == message_type::CALL && rings) continue;  // the call tells of itself
+    if (message.type == message_type::CALL && rings) continue;  // the call itself is announced
     const bool is_mine = app.store()->me && app.store()->me->id == message.author.id;
     if (!is_mine) speak(app.ctx(), spoken_message(app, message));
   }

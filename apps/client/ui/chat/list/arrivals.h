@@ -5,7 +5,7 @@
 
 namespace ui::chat {
 
-// For a screen reader: what others write while the user has the channel in sight.
+// Lets a screen reader say what others write while the user has the channel in sight.
 void speak_new_messages(App&, discord::model::Snowflake channel, const store::HistoryState&);
 
 }

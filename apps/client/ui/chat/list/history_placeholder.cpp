@@ -12,7 +12,7 @@
 namespace ui::chat {
 namespace {
 
-// SplitMix64.
+// Random numbers by SplitMix64.
 struct Dice {
   uint64_t state;
 
@@ -89,7 +89,7 @@ std::vector<Bar> bars_in_sight(const Placeholder& placeholder, const Rect& area,
 
 constexpr double SWEEP = 1.8;  // seconds
 
-// How much brighter the moving band makes what stands there.
+// How much brighter the moving band makes the shapes at `x`.
 float brightness(float x, const Rect& area, double time) {
   constexpr float REACH = 220, WIDTH = 110;
   const auto phase = float(std::fmod(time, SWEEP) / SWEEP);
@@ -98,7 +98,7 @@ float brightness(float x, const Rect& area, double time) {
   return 1 + 1.6f * std::exp(-away * away);
 }
 
-// As columns from left to right, so that every place has its own brightness; the outer rows smooth the edge.
+// Drawn as columns from left to right, so that every place has its own brightness. The outer rows smooth the edge.
 void add_lit(drawcore::Mesh& mesh, const Bar& bar, Colour base, FunctionRef<float(float x)> brightness_at) {
   constexpr float COLUMN = 16, SMOOTH = 0.5f;
   constexpr int ROUND_COLUMNS = 5;
@@ -148,7 +148,7 @@ Placeholder make_placeholder(uint64_t seed, float width, float font_size, float 
   return made;
 }
 
-// A band of light moves over it, and rests outside once nobody looks closely.
+// A band of light moves over the shapes. It stops outside of them some time after the user last touched the window.
 void paint_placeholder(Ui& ui, const Placeholder& placeholder, const Rect& area) {
   constexpr double STEP = 1 / 30.;
   std::vector<Bar> bars = bars_in_sight(placeholder, area, ui.clip_rect());

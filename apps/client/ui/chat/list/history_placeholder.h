@@ -5,14 +5,14 @@
 
 #include "ui/widgets/names.h"
 
-// Grey shapes in the form of messages while the real ones load. One seed always gives the same.
+// Grey shapes that look like messages, while the real ones load. The same seed always gives the same shapes.
 namespace ui::chat {
 
 struct PlaceholderRow {
   float name_width = 0, shade = 0;
   std::vector<float> lines;                 // their widths
   float media_width = 0, media_height = 0;  // 0: none
-  size_t media_line = 0;                    // below this line
+  size_t media_line = 0;                    // the picture's place: below this line
 };
 
 struct Placeholder {

@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-// Above the first message with somebody: who that is, and what binds you.
+// Above the first message with a person: who that is, and what the user shares with them.
 void draw_conversation_start(App&, Ui&, const Channel&);
 
 }

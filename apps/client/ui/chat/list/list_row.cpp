@@ -27,7 +27,7 @@ namespace ui::chat {
 namespace {
 
 constexpr Colour MENTION_BAR{240, 178, 50, 255};
-constexpr float AVATAR_COLUMN = 36;  // its middle
+constexpr float AVATAR_COLUMN = 36;  // the middle of the column
 
 struct Hovered {
   std::optional<Snowflake> message;
@@ -78,7 +78,7 @@ void draw_unread_line(Ui& ui, const Rect& place) {
   paint_new_marker(ui.painter(), {right, y});
 }
 
-// The line from an avatar up or down and around a corner: to the reply's preview, or to the thread's card.
+// A line from an avatar up or down and around a corner: to the reply's preview, or to the thread's card.
 std::vector<Vec2> bent_line(Vec2 from, Vec2 to) {
   constexpr float RADIUS = 6;
   const float turn = from.y < to.y ? 1 : -1;
@@ -100,7 +100,7 @@ void draw_thread_line(Ui& ui, const CozyRow& row) {
                         {2, palette::current().interactive_muted});
 }
 
-// Whether a message mentions the user, also one of their own. In notices the mentions only tell who came and went.
+// Whether a message mentions the user; their own messages count, too. In notices, mentions only say who came or left.
 bool names_me(const store::Store& store, const Message& message) {
   if (!store->me || !message_type::is_written_by_people(message.type)) return false;
   const auto is_mine = [&](const User& user) { return user.id == store->me->id; };
@@ -151,14 +151,14 @@ void draw_message(App& app, Ui& ui, const ListRow& row) {
 bool is_hovered(App& app, const Ui& ui, const ListRow& row, const Rect& place) {
   if (row.moving || is_message_menu_open(app)) return false;
   if (const auto owner = toolbar_under_pointer(app, ui)) return *owner == row.message.id;
-  return ui.pointer_over(place) && ui.input().pointer.latest_pos->y < place.max.y;  // there the next row begins
+  return ui.pointer_over(place) && ui.input().pointer.latest_pos->y < place.max.y;  // the next row begins there
 }
 
 void open_menu_on_click(App& app, const Ui& ui, const Message& message, const Rect& place) {
   if (!ui.input().pointer.clicked(PointerButton::Secondary)) return;
   const Vec2 at = at_hand(ui.ctx(), ui.input().pointer.interact_pos.value_or(place.center()));
   app.later([=, channel = message.channel_id, id = message.id](App& app) {
-    if (!moderation::member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // the author was clicked
+    if (!moderation::member_menu::is_open(app)) open_message_menu(app, channel, id, at);  // else the author was clicked
   });
 }
 
@@ -175,7 +175,7 @@ Rect draw_list_row(App& app, Ui& ui, const ListRow& row) {
   draw_message(app, ui, row);
 
   const Rect place{{slot.min.x, top}, {slot.max.x, ui.cursor().y}};
-  ui.interact(place, Id::of("message_place", ui.id()), {});  // so that a resting pointer goes along with it
+  ui.interact(place, Id::of("message_place", ui.id()), {});  // so that a pointer at rest moves along with the row
   const bool hovered = is_hovered(app, ui, row, place);
   const bool selected = is_selected(app, row.message.id);
   const bool mentions_me = names_me(app.store(), row.message);

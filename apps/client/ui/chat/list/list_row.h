@@ -11,13 +11,13 @@ namespace ui::chat {
 
 struct ListRow {
   const Message& message;
-  bool continued = false;     // below the previous one, without a header
+  bool continued = false;     // follows the previous one without a header of its own
   bool new_day = false;       // the first of its day
-  bool first_unread = false;  // the "NEW" line stands above it
-  bool moving = false;        // the list is being scrolled: rows fly by under the pointer
+  bool first_unread = false;  // the "NEW" line is above it
+  bool moving = false;        // the list is being scrolled, and rows pass quickly under the pointer
 };
 
-Rect draw_list_row(App&, Ui&, const ListRow&);  // answers where the message is, without the day above it
+Rect draw_list_row(App&, Ui&, const ListRow&);  // returns the message's rectangle, without the date above it
 
 // What a screen reader says of the row.
 std::string spoken_row(App&, const ListRow&);

@@ -1,4 +1,4 @@
-// The keyboard's way through the messages.
+// Moving through the messages with the keyboard.
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
@@ -31,7 +31,7 @@ struct Chat {
     const toolkit::WidgetNode* node = id ? ana.screen.find(*id) : nullptr;
     return node ? node->label : "";
   }
-  // From the message box.
+  // Moves from the message box to the messages.
   void go_to_messages() {
     for (int i = 0; i < 10 && !focused().contains("step"); ++i) ana.key(Key::Tab, {.shift = true});
   }
@@ -69,7 +69,7 @@ TEST_CASE_FIXTURE(Chat, "Tab comes to the newest message, and the keys lead thro
 }
 
 TEST_CASE_FIXTURE(Chat, "a message that was just sent keeps the focus when the server confirms it") {
-  const auto press = [this](Key key, bool shift = false) {  // while the network stands still
+  const auto press = [this](Key key, bool shift = false) {  // no answer from the network meanwhile
     ana.screen.key(key, {.shift = shift});
     for (int i = 0; i < 3; ++i) ana.frame();
   };

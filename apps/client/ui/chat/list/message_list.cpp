@@ -37,20 +37,20 @@ namespace ui::chat {
 namespace {
 
 constexpr float ABOVE_ALL = 8, BELOW_ALL = 23;
-constexpr float BAR = 34;    // of new messages, which covers the top of the view
-constexpr float NEAR = 600;  // of the view: rows are measured and older history is loaded before one sees them
-constexpr double COMES_TO_REST = 0.1;      // seconds after the last bit of scrolling
+constexpr float BAR = 34;              // the bar of new messages, which covers the top of the view
+constexpr float NEAR = 600;            // this near the view, rows are measured and older history is loaded in advance
+constexpr double COMES_TO_REST = 0.1;  // seconds after the last bit of scrolling
 constexpr uint64_t HIDDEN = ~uint64_t(0);  // the look of a row that a plug-in leaves out
 constexpr float ENDLESS = std::numeric_limits<float>::infinity();
 
-// What a list remembers of a channel, also while another one is open.
+// What a channel's list remembers, also while another channel is open.
 struct ListMemory {
   RowHeights rows;
-  float head = 0;  // height of what stands above the first message
+  float head = 0;  // height of the part above the first message
   std::optional<Placeholder> placeholder;
 };
 
-// In whole points, or a list whose top lies between two points of the screen would never rest.
+// Rounded up to whole points. Otherwise a list whose top isn't on a whole point would never come to rest.
 float height_below(float top, const Ui& ui) {
   constexpr float ROUNDING = 0.01f;
   return std::ceil(ui.cursor().y - top - ROUNDING);
@@ -109,7 +109,7 @@ class MessageList {
         .value;
   }
 
-  // A short conversation stands at the bottom.
+  // Extra room at the top, so that a short conversation is at the bottom.
   float filler() const {
     if (history_.has_more) return 0;
     const float natural = ABOVE_ALL + memory_.head + rows_.total() + BELOW_ALL;
@@ -126,8 +126,9 @@ class MessageList {
     if (first != messages.end()) first_unread_ = first->id;
   }
 
-  // Finds the row behind which messages are missing. A gap before all rows is told by the head of the list. Without an
-  // error only a reader further up sees a gap, since the list's end is read anew at once.
+  // Finds the row after which messages are missing. If they are missing before all rows, the head of the list shows
+  // that. Without an error a gap is shown only to a user who has scrolled up, since the end of the list is loaded again
+  // at once.
   void find_gap() {
     if (!history_.needs_refresh()) return;
     const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
@@ -136,7 +137,7 @@ class MessageList {
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
-  // One's own message keeps the id of the copy that stood there while it was sent.
+  // The user's own message keeps the id that its copy had while it was being sent.
   Id row_id(const Message& message) const {
     const auto copy =
         store::is_me(app_.store(), message.author.id) ? discord::model::id_from(message.nonce) : std::nullopt;
@@ -163,7 +164,7 @@ class MessageList {
     return wanted;
   }
 
-  // An edit that begins out of sight (with the arrow up) comes into the middle of the view.
+  // An edit that begins out of sight (with the arrow up) is scrolled into the middle of the view.
   void show_begun_edit() {
     const size_t row = edited_row();
     if (row == rows_.size() || !app_.state<app::EditorInUse>().begins) return;
@@ -245,13 +246,14 @@ class MessageList {
     if (ui.is_visible(area)) paint_placeholder(ui, placeholder(ui), area);
   }
 
-  // The anchor's row stands where it stood; rows above it that turn out higher or lower grow upwards, out of sight.
+  // The anchor's row stays in place. If rows above it turn out higher or lower than guessed, only what is above them
+  // moves.
   void draw_rows(Ui& ui, Rows& list) {
     constexpr float OUT_OF_SIGHT = 1 << 16;
     const size_t anchor = place_.anchor.row(rows_);
     const float anchor_top = lead_ + rows_.top(anchor);
     size_t row = rows_.at(visible_.min.y - lead_ - NEAR);
-    // The end stays in view however high the rows before it turn out.
+    // Draws all rows to the end, so that the end stays in view whatever their heights turn out to be.
     const float last = place_.anchor.at_end() ? ENDLESS : visible_.max.y + NEAR;
     const size_t first = row, edited = edited_row();
     for (; row < rows_.size(); ++row) {
@@ -268,8 +270,9 @@ class MessageList {
       const bool is_measured = rows_.is_measured(row, look);
       if (is_seen || row == edited || !is_measured || !list.leaves_out(row_id(contents.message), place_of(row, y))) {
         if (is_seen && row < anchor && !rows_.was_drawn(row)) ui.ctx().request_discard("messages came into view");
-        // Above the anchor a row is first measured out of sight: higher than it was guessed, it would reach into those
-        // below it, or bring others into view with their pictures. One that was shown stays: it may have been clicked.
+        // Above the anchor a new row is first drawn out of sight, to measure it. If it is higher than guessed, it would
+        // overlap the rows below it, or bring others into view with their pictures. A row that was shown before stays,
+        // since it may have been clicked.
         const bool is_shown = is_seen && (rows_.was_drawn(row) || !ui.ctx().will_discard());
         const bool only_measured = !is_measured && row < anchor && !is_shown;
         rows_.set(row, look, draw_row(ui, list, contents, only_measured ? y - OUT_OF_SIGHT : y));
@@ -296,7 +299,8 @@ class MessageList {
     return Rect::from_size({origin_.x, origin_.y + y}, {visible_.width(), rows_.height(row)});
   }
 
-  // The row whose message is being edited. It has the keyboard, so it is drawn out of sight too. size(): there is none.
+  // The row whose message is being edited; size(): there is none. The row has the keyboard, so it is drawn even out of
+  // sight.
   size_t edited_row() const {
     const auto& edited = app_.state<app::EditorInUse>().message;
     const size_t row = edited ? rows_.find(*edited) : rows_.size();
@@ -315,7 +319,8 @@ class MessageList {
     return std::nullopt;
   }
 
-  // A new text shows from when it is saved, not from when the service has answered, and so does a deletion.
+  // The message with the user's own changes: an edited text or a deletion shows at once, before the service has
+  // answered.
   const Message& message_in(size_t row) {
     const Message& message = history_.messages[row];
     auto changed = app::with_own_changes(app_, message);
@@ -367,13 +372,13 @@ class MessageList {
     const Response drawn = ui.child({.rect = place, .layout = Layout::column(), .id = id}, [&](Ui& ui) {
       const bool is_heard = has_listener(ui.ctx());
       const Group item(ui, WidgetNode::ListItem, is_heard ? spoken_row(app_, row) : "");
-      ui.set_min_width(ui.available_width());  // so wide is its focus ring
+      ui.set_min_width(ui.available_width());  // for the focus ring
       message = draw_list_row(app_, ui, row);
       if (is_before_gap(row.message)) draw_gap(ui);
       height = height_below(place.min.y, ui);
     });
     const Response whole = drawn.interact({.focusable = true});
-    // The keyboard comes to the list's end with its last message, not to that message's.
+    // If the last message gets the focus, the view scrolls to the end of the list, not just to the end of the message.
     if (whole.gained_focus() && row.message.id == history_.messages.back().id)
       ui.scroll_to(Rect::from_size(place.min, {whole.rect.width(), height + BELOW_ALL}));
     if (place_.to_focus == row.message.id) {
@@ -395,10 +400,11 @@ class MessageList {
 
   void hold_place(const ScrollOutput& shown, float asked, float expected_height) {
     auto& anchor = place_.anchor;
-    // New rows may turn out lower than they were guessed, and then the end lies above what was asked for.
+    // If new rows turn out lower than guessed, the end of the list is above the offset that was asked for.
     asked = std::min(asked, std::max(0.f, shown.content_size.y - shown.viewport.height()));
     const bool moved_by_hand = std::abs(shown.offset.y - asked) > 0.01f;
-    // Autoscroll leaves the end by less than a point in a frame. What is pasted into the last message moves it on.
+    // Autoscroll may leave the end by less than a point in a frame. A paste into the last message doesn't leave the
+    // end, but moves it.
     const bool leaves_end = shown.offset.y < asked - 0.01f;
     const bool shows_end = !leaves_end && (anchor.at_end() || shown.offset.y + view_height_ >= drawn_height_ - 2);
     if (moved_by_hand) {
@@ -426,7 +432,7 @@ class MessageList {
     return visible_.min.y + BAR < end && end <= visible_.max.y ? std::optional(newest) : std::nullopt;
   }
 
-  // The bar of new messages has nothing more to say when the first of them comes into view from above.
+  // The bar of new messages is no longer needed when the first of them comes into view from above.
   void dismiss_seen_bar() {
     if (!app_.state<app::UnreadMarker>().shown || place_.anchor.at_end() || !unread_line_) return;
     if (*unread_line_ >= visible_.min.y + BAR && *unread_line_ < visible_.max.y)
@@ -437,17 +443,17 @@ class MessageList {
   Ui& ui_;
   const Channel& channel_;
   const store::HistoryState& history_;
-  std::deque<Message> edited_;  // whose change is on its way
+  std::deque<Message> edited_;  // messages with changes that are on their way
   ListMemory& memory_;
   RowHeights& rows_;
   ListPlace& place_;
   const uint64_t look_;
   const float view_height_;
   std::optional<Snowflake> first_unread_;
-  std::optional<size_t> row_before_gap_;  // behind it messages are missing
+  std::optional<size_t> row_before_gap_;  // messages are missing after it
 
   // In content coordinates of this pass.
-  float lead_ = 0;  // the first row's top, by the heights known before it
+  float lead_ = 0;  // the first row's top, calculated from the known heights
   Vec2 origin_;     // on the screen
   Rect visible_;
   float drawn_height_ = 0, rows_start_ = 0;

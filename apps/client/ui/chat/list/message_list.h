@@ -12,11 +12,11 @@ namespace ui::chat {
 // The channel's messages, with their scroll bar. Fills the region.
 void draw_message_list(App&, toolkit::Ui&, const discord::model::Channel&);
 
-// Where the open channel's list stands: the view's top, and the furthest it can get.
+// How far the open channel's list is scrolled: the view's top, and its largest possible value.
 struct ListPosition {
   float top = 0, end = 0;
 };
 ListPosition list_position(App&);
-void scroll_list(App&, float points);  // + towards newer messages
+void scroll_list(App&, float points);  // positive: towards newer messages
 
 }

@@ -20,7 +20,7 @@ using namespace ui;
 
 constexpr Snowflake CHANNEL{12};
 
-// Of this thread: the machine may be busy with other things.
+// Processor time of this thread alone, since the machine may be busy with other things.
 double processor_ms() {
   timespec time{};
   clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);

@@ -27,7 +27,7 @@ using ::testing::Client;
 
 constexpr Snowflake CHANNEL{12};
 
-// Fifty messages of an hour each, "message 1" to "message 50"; odd ones take two lines.
+// Fifty messages, one an hour, "message 1" to "message 50". Odd ones take two lines.
 std::vector<Message> page(uint64_t first) {
   std::vector<Message> messages;
   for (uint64_t i = first; i < first + 50; ++i)
@@ -61,7 +61,7 @@ struct List {
     client.screen.wheel({0, points});
     frames(20);
   }
-  // Where a text stands on the screen; none: out of sight.
+  // The y of a text on the screen; none: out of sight.
   std::optional<float> place_of(std::string_view text) const {
     for (const auto& painted : client.screen.texts())
       if (painted.text == text && painted.rect.min.y >= 0 && painted.rect.max.y <= 800) return painted.rect.min.y;
@@ -208,7 +208,7 @@ TEST_CASE("message list: a message that turns out higher than it was guessed doe
 }
 
 TEST_CASE("message list: only pictures in view are loaded when a channel opens") {
-  // Notes the pictures that were asked for, and has none.
+  // Records which pictures are asked for, and has none.
   struct Asked : toolkit::TextureLoader {
     std::set<std::string, std::less<>> pictures;
     std::string_view id() const override { return "asked"; }
@@ -297,10 +297,10 @@ TEST_CASE("message list: a jump brings its message into the middle") {
   const Snowflake high = page(1020).front().id;
   for (int i = 0; i < 60; ++i)
     store::edit_message(list.client.app.store(), CHANNEL, high, store::AsOf::now())->content += "\nand more";
-  for (int jump = 0; jump < 2; ++jump) {  // at the second one its height is known
+  for (int jump = 0; jump < 2; ++jump) {  // at the second jump its height is known
     list.client.app.state<app::ListOrders>().jump = high;
     list.frames(2);
-    CHECK(list.place_of("message 1020"));  // the start of one that is higher than the view
+    CHECK(list.place_of("message 1020"));  // a message that is higher than the view shows its start
   }
 }
 
@@ -394,7 +394,7 @@ TEST_CASE("inline editing: what is typed arrives though the message was scrolled
   list.frames(2);
   client.screen.type("?");
   list.frames();
-  CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100?");  // not at the old cursor
+  CHECK(app::open_edit(client.app, CHANNEL, mine.id)->text == "message 1100?");  // at the end, not at the old cursor
 }
 
 TEST_CASE("inline editing: the list stays at its end, however much is pasted into its last message") {
@@ -440,7 +440,7 @@ TEST_CASE("message list: the toolbar of the row under the pointer answers, edits
     const WidgetNode* button = client.screen.find(label);
     REQUIRE(button);
     client.screen.move(button->rect.center());
-    list.frames(2);  // the toolbar stays though it reaches over the row above
+    list.frames(2);  // the toolbar stays, though it reaches over the row above
     client.screen.press();
     client.screen.release();
     list.frames(2);

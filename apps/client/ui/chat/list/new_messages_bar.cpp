@@ -26,11 +26,11 @@ constexpr Colour BUTTON_HOVERED{25, 24, 23, 41};
 
 struct NewMessages {
   size_t count = 0;
-  bool are_more = false;  // further back than what is loaded
+  bool are_more = false;  // there are more, older than what is loaded
   Snowflake since;
 };
 
-// Spoken once, when the channel is opened.
+// Whether a screen reader has said the bar's text: it does so once, when the channel is opened.
 struct Told {
   bool is_told = false;
   static constexpr auto lives = app::Lives::Channel;

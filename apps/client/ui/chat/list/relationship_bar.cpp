@@ -25,7 +25,7 @@ struct FriendButton {
   RelationshipType relationship;
   const char* label;
   ButtonKind kind;
-  std::optional<bool> adds;  // none: nothing to be done
+  std::optional<bool> adds;  // none: the button does nothing
 };
 constexpr FriendButton ADD_FRIEND{RelationshipType::None, "Add Friend", ButtonKind::Primary, true};
 constexpr FriendButton FRIEND_BUTTONS[] = {
@@ -35,7 +35,7 @@ constexpr FriendButton FRIEND_BUTTONS[] = {
     {RelationshipType::Outgoing, "Friend Request Sent", ButtonKind::Primary, {}},
 };
 
-// A second click within this time blocks.
+// The user has clicked "Block" once. A second click within CONFIRM_WITHIN seconds blocks.
 struct BlockAsked {
   std::optional<Snowflake> user;
   double since = 0;
@@ -90,7 +90,7 @@ void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType rel
   if (button(ui, look.label, shape).clicked())
     app.later([id = user.id, adds = *look.adds, relationship](App& app) {
       app::change_friendship(app, id, adds, PLACE);
-      // Else a second Enter would press "Remove Friend", which takes the place of "Accept".
+      // Otherwise a second Enter would press "Remove Friend", which replaces "Accept".
       if (relationship == RelationshipType::Incoming) app.state<app::ComposerOrders>().focus = true;
     });
 }

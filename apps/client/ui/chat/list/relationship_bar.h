@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-// Common servers, the friendship and blocking, in one row.
+// Shared servers, and buttons for friendship and blocking, in one row.
 void draw_relationship_bar(App&, Ui&, const User&);
 
 }

@@ -21,7 +21,7 @@ int32_t local_day(std::string_view timestamp) {
 
 bool continues(const Message& message, const Message& previous) {
   if (message.author.id != previous.author.id || message.type != message_type::PLAIN) return false;
-  // A bridge posts through one webhook what many people write.
+  // A bridge to another chat posts the messages of many people through one webhook.
   if (message.webhook_id && message.author.username != previous.author.username) return false;
   if (previous.type != message_type::PLAIN && previous.type != message_type::REPLY) return false;
   if (store::is_forward(message) && !message.message_snapshots.empty()) return false;

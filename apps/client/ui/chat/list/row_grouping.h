@@ -9,9 +9,9 @@ namespace ui::chat {
 
 using discord::model::Message;
 
-int32_t local_day(std::string_view timestamp);  // counts days; 0: it can't be read
+int32_t local_day(std::string_view timestamp);  // the number of the day in local time; 0: the timestamp can't be read
 
-// A message that the same person wrote soon after the previous one needs no header of its own.
+// True: the same person wrote the message soon after the previous one, so it needs no header of its own.
 bool continues(const Message&, const Message& previous);
 
 }

@@ -13,7 +13,7 @@ TEST_CASE("message list: who writes on within seven minutes needs no second head
   };
   CHECK(follows(7 * MINUTE - (1 << 22)));
   CHECK(!follows(7 * MINUTE));
-  CHECK(follows(-MINUTE));  // the service's clocks differ
+  CHECK(follows(-MINUTE));  // the service's clocks may differ
   CHECK(!follows(MINUTE, 2));
   CHECK(!follows(MINUTE, 1, 19));
 

@@ -7,7 +7,7 @@
 namespace ui::chat {
 namespace {
 
-// A row that is guessed too low is drawn before it comes into view, and a screen of full embeds takes long.
+// If a guess is too low, more rows are drawn before they come into view, and a screen full of embeds takes long.
 float guessed_height(const Message& message) {
   constexpr float USUAL = 48, LINE = 18, CARD = 40, FIELD = 9;  // three fields may share a row
   constexpr size_t LONG_LINE = 160;
@@ -17,8 +17,8 @@ float guessed_height(const Message& message) {
   return height;
 }
 
-// Whatever comes or goes changes the size or an end. Only among the newest a message may take another's place: the
-// service's own that of the copy shown while it was sent.
+// Messages that come or go change the list's size or one of its ends. Only near its end can one take another's place:
+// the service's own message replaces the copy shown while it was sent.
 bool is_same_list(std::span<const Message> messages, const auto& rows) {
   constexpr size_t NEWEST = 20;
   if (messages.size() != rows.size()) return false;

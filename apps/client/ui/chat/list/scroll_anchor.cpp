@@ -17,7 +17,7 @@ bool is_in(const RowHeights& rows, Snowflake message) {
   return row < rows.size() && rows.message(row) == message;
 }
 
-// Brings a message into the middle of the view; of one that is higher than the view, the start.
+// Scrolls a message into the middle of the view, or its start if it is higher than the view.
 void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message, float view_height) {
   const float height = rows.height(rows.find(message));
   place.anchor.hold(message, std::min(0.f, std::round((height - view_height) / 2)));
@@ -25,7 +25,8 @@ void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message,
   place.restore.reset();
 }
 
-// The message may lie further back than what is loaded.
+// Goes back to a remembered place. If its message is older than what is loaded, the messages around it are loaded
+// first.
 void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history,
              const RowHeights& rows) {
   if (history.from_cache() || history.loading() || !history.loaded()) return;
@@ -48,8 +49,8 @@ void restore(App& app, ListPlace& place, Snowflake channel, const store::History
 
 void ScrollAnchor::hold(const RowHeights& rows, float view_top, float view_height) {
   if (rows.size() == 0) return hold_end();
-  // One reads about a third below the top. That line stays, whatever grows or goes above it. The first message is never
-  // held: it loses its day and its author to older ones.
+  // People read about a third below the top. That line stays in place, whatever grows or disappears above it. The first
+  // message is never held, since it loses its date and author line when older messages are loaded above it.
   const size_t read = rows.at(view_top + view_height / 3), row = std::max(read, std::min<size_t>(1, rows.size() - 1));
   hold(rows.message(row), view_top - rows.top(row));
 }

@@ -9,7 +9,8 @@
 
 namespace ui::chat {
 
-// What the view holds on to while rows come, go and change their heights above it: its end, or one message.
+// What stays in place in the view while rows above it come, go or change their height: the end of the list, or one
+// message.
 class ScrollAnchor {
  public:
   bool at_end() const { return !message_; }
@@ -20,19 +21,19 @@ class ScrollAnchor {
     message_ = message;
     offset_ = offset;
   }
-  void hold(const RowHeights&, float view_top, float view_height);  // what is read; counted as in view_top()
+  void hold(const RowHeights&, float view_top, float view_height);  // what is being read; `view_top` as in view_top()
 
-  // Where the view's top lies, counted from the first row's top.
+  // The view's top, measured from the top of the first row.
   float view_top(const RowHeights&) const;
   size_t row(const RowHeights&) const;
   app::Anchor place() const { return {message_.value_or(Snowflake{}), offset_}; }
 
  private:
   std::optional<Snowflake> message_;  // none: the end
-  float offset_ = 0;                  // from that row's top down to the view's
+  float offset_ = 0;                  // from the top of that message's row down to the view's top
 };
 
-// A message one jumped to: it lies in the middle and is lit up for a moment.
+// The message that the user jumped to. It is in the middle of the view, and highlighted for a moment.
 struct Highlight {
   std::optional<Snowflake> message;
   double since = 0;
@@ -44,19 +45,19 @@ struct Highlight {
 struct ListPlace {
   ScrollAnchor anchor;
   Highlight highlight;
-  std::optional<Snowflake> to_focus;   // jumped to by key or screen reader
-  std::optional<app::Anchor> restore;  // waits until its message is loaded
-  float top = 0, end = 0;              // of the view, when last drawn
-  float scroll_by = 0;                 // asked for by keys
+  std::optional<Snowflake> to_focus;   // the message that the user jumped to by key or screen reader
+  std::optional<app::Anchor> restore;  // a place to go back to, once its message is loaded
+  float top = 0, end = 0;              // the view's top and its largest value, when last drawn
+  float scroll_by = 0;                 // how far keys have asked to scroll
   double scrolled_at = -1;             // InputState::time
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// Does what others asked of the list: a jump, the way back to where one read.
+// Does what other parts of the program asked of the list: jump to a message, or go back to where the user was reading.
 void follow_orders(App&, Snowflake channel, const store::HistoryState&, const RowHeights&, float view_height);
 
-// Keeps the list's place for the next visit to the channel. A list at its end needs none: it opens at the newest
-// message.
+// Remembers the list's place for the next visit to the channel. A list at its end needs no place, since it opens at the
+// newest message.
 void remember_place(App&, Snowflake channel, const store::HistoryState&, const ScrollAnchor&);
 
 }

@@ -59,7 +59,7 @@ void draw_selection_mark(App& app, Ui& ui, Snowflake message, const Rect& row, b
   if (is_selecting(app, ui.input()) && ui.interact(row, Id::of("pick_msg", message), {.click = true}).hand().clicked())
     app.later([message](App& app) { toggle(app, message); });
 
-  // In a tall row that is scrolled half away, the circle stays in sight.
+  // In a tall row that is partly scrolled away, the circle stays in sight.
   const float resting = row.min.y + (is_continued ? 13 : 29);
   const Vec2 at{row.max.x - 28,
                 std::min(std::max(resting, ui.clip_rect().min.y + 16), std::max(row.max.y - 13, resting))};

@@ -22,7 +22,7 @@ namespace {
 
 enum class Ending : uint8_t { None, Cancelled, Saved };
 
-// The user is done here, so the next key is the message box's.
+// The edit is over, so the message box gets the next key.
 void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
   const auto emptied = ending == Ending::Saved ? app::save_edit(app, channel, message) : std::nullopt;
   if (ending == Ending::Cancelled) app::close_edit(app, channel, message);
@@ -30,7 +30,7 @@ void finish(App& app, Snowflake channel, Snowflake message, Ending ending) {
   if (emptied) ask_to_delete(app, channel, *emptied);
 }
 
-// An editor in use hears what is typed, and Escape, also when no field has the keyboard.
+// An editor in use gets what is typed, and Escape, even if no field has the keyboard.
 bool take_keyboard(App& app, Context& ctx, Snowflake message, Id field, const std::string& text) {
   auto& editor = app.state<app::EditorInUse>();
   if (ctx.has_focus(field) && editor.message != message) editor = {message};

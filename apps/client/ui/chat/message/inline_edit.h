@@ -8,7 +8,7 @@ namespace ui::chat {
 
 bool is_being_edited(App&, const Message&);
 
-// In place of the message's text. Enter saves, Escape leaves; both end the edit after drawing.
+// Shown in place of the message's text. Enter saves, Escape cancels; both end the edit after drawing.
 void draw_inline_edit(App&, Ui&, const Message&);
 
 }

@@ -13,7 +13,7 @@ namespace {
 
 using discord::model::Embed, discord::model::Message;
 
-// Hosts whose pages show one picture each, by the start of their paths.
+// Hosts whose pages show one picture each, and how the paths of these pages begin.
 struct MediaPage {
   std::string_view host, path;
 };

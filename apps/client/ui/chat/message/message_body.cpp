@@ -36,7 +36,7 @@ void draw_earlier_versions(App& app, Ui& ui, const Message& message) {
       draw_small_edited(ui, 10.5f);
 }
 
-// True: "(edited)" stands behind the text.
+// True: "(edited)" was drawn at the end of the text.
 bool draw_text(App& app, Ui& ui, const Message& message, const BodyLook& look) {
   const bool shows_picture = is_bare_picture_link(message) && !store::is_request(app.store(), message.channel_id);
   if (message.content.empty() || shows_picture) return false;
@@ -81,7 +81,7 @@ void draw_words(App& app, Ui& ui, const Message& message, const BodyLook& look) 
 
 std::optional<Rect> draw_thread(App& app, Ui& ui, const Message& message) {
   if (!(message.flags & message_flag::HAS_THREAD)) return {};
-  const Channel* thread = store::channel(app.store(), message.id);  // it has its first message's id
+  const Channel* thread = store::channel(app.store(), message.id);  // a thread has the id of its first message
   if (!thread || !is_thread(thread->type)) return {};
   ui.space(4);
   return draw_thread_summary(app, ui, thread->id, store::channel_display_name(app.store(), *thread));

@@ -11,10 +11,10 @@ namespace ui::chat {
 struct BodyLook {
   Colour colour{};          // of the message's own text
   bool one_colour = false;  // bold text isn't brighter than the rest
-  bool is_preview = false;  // an edit goes on in the chat, not here
+  bool is_preview = false;  // a message that is being edited shows its text here; the editor is in the chat
 };
 
-// Where the line from the avatar to a thread's card begins and ends.
+// The ends of the line from the avatar to a thread's card.
 struct ThreadAnchor {
   float top = 0;
   Rect card;

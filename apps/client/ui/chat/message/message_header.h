@@ -11,6 +11,6 @@ void draw_message_header(App&, Ui&, const Message&);
 
 // The author's name, which the compact row shows, too.
 void draw_author_label(App&, Ui&, const Message&);
-void draw_author_devices(App&, Ui&, const Message&);  // PlatformIndicators
+void draw_author_devices(App&, Ui&, const Message&);  // for the plug-in PlatformIndicators
 
 }

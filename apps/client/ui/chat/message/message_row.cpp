@@ -34,7 +34,7 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
     const Rect cell = ui.allocate({AVATAR, 22}).rect;
     paint_system_icon(ui, cell, message, my_id(app));
   } else {
-    const Response avatar = ui.allocate({AVATAR, AVATAR}, {.click = true});  // Tab stops at the name
+    const Response avatar = ui.allocate({AVATAR, AVATAR}, {.click = true});  // Tab stops at the name instead
     row.avatar = avatar.rect;
     row.avatar_x = avatar.rect.center().x;
     const User& author = store::author(app.store(), message);
@@ -44,7 +44,7 @@ void draw_avatar_column(App& app, Ui& ui, const Message& message, const RowLook&
   }
 }
 
-// A column from that place down, as high as its contents get.
+// A column that begins at `at` and is as high as its contents.
 Response draw_column(Ui& ui, Vec2 at, float width, Body body) {
   const ChildOptions column{.rect = Rect::from_size(at, {width, std::numeric_limits<float>::infinity()}),
                             .layout = Layout::column()};
@@ -54,7 +54,7 @@ Response draw_column(Ui& ui, Vec2 at, float width, Body body) {
   });
 }
 
-// In a narrow list the time goes to a line of its own.
+// In a narrow list the time gets a line of its own.
 Layout header_layout(float width) {
   constexpr float NARROW = 320;
   Layout layout = Layout::row();
@@ -74,7 +74,7 @@ void draw_compact_head(App& app, Ui& ui, const Message& message) {
     paint_avatar(ui, Rect::around(avatar.rect.center(), {16, 16}), store::author(app.store(), message));
     react_to_author(app, message, avatar);
   }
-  // The texts begin in one line for all authors, so a long name is cut.
+  // The texts of all authors are aligned, so a long name is cut.
   ui.with_layout(Layout::row_from_right(), [&](Ui& ui) {
     ui.spacing().x = 6;
     draw_author_devices(app, ui, message);

@@ -10,8 +10,8 @@
 namespace ui::chat {
 
 struct RowLook {
-  bool continued = false;  // goes on below the previous message, without picture and header
-  bool hovered = false;    // moving pictures of people play
+  bool continued = false;  // follows the previous message without picture and header
+  bool hovered = false;    // people's animated pictures play
   BodyLook body;
 };
 

@@ -22,7 +22,7 @@ TEST_CASE("system lines: whether a call was missed") {
 TEST_CASE("system lines: an unknown kind shows its words, if it has some") {
   CHECK(!is_system_message({.content = "hello", .type = 99}));
   CHECK(is_system_message({.type = 99}));
-  CHECK(is_system_message({.content = "2026-12-31T12:00:00Z", .type = 36}));  // a part of the sentence
+  CHECK(is_system_message({.content = "2026-12-31T12:00:00Z", .type = 36}));  // the content is part of the sentence
   CHECK(is_system_message({.content = "Kitchen Table", .type = 52}));
   CHECK(system_message_text({.type = 20, .flags = 1 << 7}, "Sous Chef") == "Sous Chef is thinking…");
   CHECK(!is_system_message({.type = 24}));

@@ -26,10 +26,10 @@ struct Sizes {
 };
 constexpr Sizes LARGE{40, 16, 16, 21, 14}, SMALL{32, 8, 14, 18, 12};
 
-// The picture to the left, a column of the rest. Answers where the picture is.
+// The picture is at the left, everything else in a column beside it. Returns the picture's rectangle.
 Rect draw_row(App& app, Ui& ui, const Message& message, const Sizes& sizes, Body body) {
   const media::PostedBy author(message.author.id);
-  const Id id = ui.layer().id.with("preview", message.id);  // a search hit may be among the pins above it too
+  const Id id = ui.layer().id.with("preview", message.id);  // a search result may also be in the list of pins above it
   const Rect room = ui.max_rect();
   const float left = ui.cursor().x, top = ui.cursor().y;
   const Rect picture = Rect::from_size({left, top + 2}, {sizes.avatar, sizes.avatar});
@@ -49,7 +49,7 @@ void draw_author_line(App& app, Ui& ui, const Message& message) {
 }
 
 void draw_text(App& app, Ui& ui, const Message& message, std::string_view words, const Sizes& sizes) {
-  // The text of a notice is no word of its author: a group's new name, for one.
+  // The text of a notice wasn't written by its author: it may be a group's new name.
   if (const auto notice = format::system_message_text(message, author_name(app.store(), message)))
     return void(label(ui, *notice, fonts::plain(sizes.text), palette::current().text_muted));
   if (!words.empty())

@@ -4,7 +4,7 @@
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
 
-// A message as the lists of pins, mentions and search hits show it: avatar, author line, text.
+// A message in the lists of pins, mentions and search results: avatar, author line, text.
 namespace ui::chat {
 
 void draw_pinned_message(App&, Ui&, const Message&);  // in a card, with its attachments and previews

@@ -30,7 +30,7 @@ constexpr ChipLook PLAIN{{19, 18, 17, 31}, {}, {171, 172, 178, 255}};
 constexpr ChipLook HOVERED{{25, 24, 23, 41}, {6, 6, 6, 10}, {251, 251, 251, 255}};
 constexpr ChipLook MINE{{47, 19, 7, 61}, palette::ACCENT, {185, 200, 255, 255}};
 
-// The plain colours are made for dark themes; on a light one the numbers would vanish.
+// The usual colours are made for dark themes. On a light one the numbers couldn't be read.
 Colour count_colour(const ChipLook& look, bool mine) {
   const auto& colours = palette::current();
   if (!colours.light) return look.text;
@@ -76,7 +76,7 @@ std::string card_text(App& app, const Message& message, const Reaction& reaction
   return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
 }
 
-// The id holds the layer too, since a dialog may show the same message above the chat.
+// The id contains the layer, too, since a dialog may show the same message above the chat.
 Id card_id(const Ui& ui, const Message& message, const ReactionEmoji& emoji) {
   return ui.layer().id.with("reactors_card", message.id, emoji.id, emoji.name);
 }
@@ -146,7 +146,7 @@ Rect draw_chip(App& app, Ui& ui, const Message& message, const Reaction& reactio
   return chip.rect;
 }
 
-// "Add Reaction" takes no room in the layout, so that nothing moves when it comes and goes.
+// "Add Reaction" takes no room in the layout, so that nothing moves when it appears or disappears.
 void draw_add_button(App& app, Ui& ui, const Message& message, const Rect& chips, const Rect& last_chip) {
   constexpr float WIDTH = 26, GAP = 4;
   const Rect row = Rect{chips.min, chips.max + Vec2{GAP + WIDTH, 0}}.grown(2);

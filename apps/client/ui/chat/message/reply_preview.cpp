@@ -30,7 +30,7 @@ namespace {
 constexpr float SIZE = 14;
 constexpr size_t LONGEST = 140;  // characters
 
-// The copy that came with the reply counts only as long as nothing is known of the message itself.
+// The copy that came with the reply is used only if the message itself isn't known.
 const Message* answered_message(App& app, const Message& reply) {
   const auto id = reply.message_reference ? reply.message_reference->message_id : std::nullopt;
   if (!id) return reply.referenced_message.get();
@@ -41,7 +41,7 @@ const Message* answered_message(App& app, const Message& reply) {
   return would_be_listed ? nullptr : reply.referenced_message.get();
 }
 
-// What stands in place of the quoted message; empty: it is shown.
+// The text in place of the quoted message; empty: the message is shown.
 std::string_view replacement(App& app, const Message* answered) {
   if (!answered) return i18n::translate("Original message was deleted");
   return app::hides_messages_of(app, answered->author.id) ? "•••" : "";
@@ -52,7 +52,7 @@ std::string first_words(App& app, const Message& message) {
   return std::string(text::first_characters(rich_text::preview_line(app, message), LONGEST));
 }
 
-// The preview shows the signs of its formatting, which nobody wants to hear.
+// The preview shows formatting marks, which a screen reader shouldn't say.
 std::string spoken_words(App& app, const Message& message) {
   if (reply_placeholder(message)) return first_words(app, message);
   const std::string words = rich_text::spoken_text(app, message, store::words_of(message));

@@ -8,10 +8,10 @@
 
 namespace ui::chat {
 
-// The line above a reply: whom it answers, and what. Returns its place.
+// The line above a reply: whom it replies to, and to what message. Returns its rectangle.
 Rect draw_reply_preview(App&, Ui&, const Message&);
 
-// Whom a reply answers, and what, as a screen reader says it.
+// Whom a reply answers, and to what message, in words for a screen reader.
 std::string spoken_answered(App&, const Message& reply);
 
 }

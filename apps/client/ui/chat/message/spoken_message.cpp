@@ -29,7 +29,7 @@ class Sentence {
   std::string text_;
 };
 
-// Speech has names for emoji in its own language.
+// Screen readers have names for emoji in their own language.
 std::string spoken_reaction(const Reaction& reaction) {
   return reaction.emoji.name + " " + std::to_string(reaction.count);
 }
@@ -54,7 +54,7 @@ void add_cards(App& app, Sentence& sentence, const Message& message) {
   }
   for (const auto& sticker : message.sticker_items) sentence.add(sticker.name);
   if (message.poll) {
-    if (!message.content.empty()) sentence.add(message.poll->question.text);  // else it was among the words
+    if (!message.content.empty()) sentence.add(message.poll->question.text);  // otherwise it was part of the text
     for (const PollAnswer& answer : message.poll->answers) sentence.add(spoken_answer(*message.poll, answer));
   }
   for (const embeds::EmbedGroup& group : embeds::group_embeds(message.embeds))
@@ -74,7 +74,7 @@ std::string spoken_message(App& app, const Message& message) {
     sentence.add(author_name(app.store(), message));
     sentence.add(rich_text::spoken_text(app, message, store::words_of(message)));
     if (message.type == message_type::REPLY)
-      sentence.add(spoken_answered(app, message));  // who walks by hears news first
+      sentence.add(spoken_answered(app, message));  // listeners who skim the list hear what is new first
   }
   add_cards(app, sentence, message);
   for (const Reaction& reaction : message.reactions) sentence.add(spoken_reaction(reaction));

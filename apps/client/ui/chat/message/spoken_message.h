@@ -8,10 +8,10 @@
 
 namespace ui::chat {
 
-// A message for somebody who hears it: who, what and when, in one sentence. Covered spoilers stay so.
+// A message in words for a screen reader: who, what and when, in one sentence. Covered spoilers stay hidden.
 std::string spoken_message(App&, const discord::model::Message&);
 
-// Outside of the channel: the next control, a "Jump" or the like, is about this message.
+// For lists outside of the channel: tells screen readers that the next control, such as "Jump", is about this message.
 void tell_message_with_next(App&, toolkit::Ui&, const discord::model::Message&);
 
 }

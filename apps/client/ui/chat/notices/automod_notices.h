@@ -6,7 +6,8 @@
 
 namespace ui::chat {
 
-// What the service's automatic moderation did. True: drawn, and the message shows nothing else.
+// What the service's automatic moderation has done. True: the notice was drawn, and nothing else of the message is
+// shown.
 bool draw_automod_notice(App&, Ui&, const Message&);
 
 }

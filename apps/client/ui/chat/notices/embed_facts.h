@@ -8,7 +8,7 @@
 #include "discord/model/embed.h"
 #include "media/address_forms.h"
 
-// What the service tells of an event in the named fields of an embed.
+// Reads the named fields of an embed, in which the service describes an event.
 namespace ui::chat {
 
 inline std::string_view fact(const discord::model::Embed& embed, std::string_view name) {

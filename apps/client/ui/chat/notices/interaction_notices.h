@@ -6,7 +6,7 @@
 
 namespace ui::chat {
 
-// "This interaction failed", and what only the user can see.
+// "This interaction failed", and the note that only the user can see a message.
 void draw_interaction_notices(App&, Ui&, const Message&);
 
 }

@@ -19,7 +19,7 @@ namespace ui::chat {
 namespace {
 
 struct Outcome {
-  std::string question, winner;  // no winner: empty
+  std::string question, winner;  // `winner` is empty if there is none
   std::string votes;
 };
 

@@ -6,6 +6,6 @@
 
 namespace ui::chat {
 
-void draw_poll_result(App&, Ui&, const Message&);  // that a poll has closed, and how it went
+void draw_poll_result(App&, Ui&, const Message&);  // says that a poll has closed, and the result
 
 }

@@ -14,7 +14,7 @@ namespace {
 
 constexpr Snowflake CHANNEL{13}, ID{99};
 
-// A message whose embed tells of an event in fields, in the demo's own server.
+// A message in the demo's own server, whose embed describes an event in its fields.
 class Notice {
  public:
   Notice(int type, std::string_view embed, std::string_view fields) {

@@ -9,14 +9,14 @@
 #include "text/format/system_messages.h"
 #include "ui/widgets/names.h"
 
-// Messages that tell of an event: a sign and a sentence in place of author and text.
+// Messages that report an event. They show an icon and a sentence in place of author and text.
 namespace ui::chat {
 
 bool is_system_message(const Message&);
 
 using format::system_message_text;
 
-// The whole line as it stands in the chat, with the author's name; none: the message has no such line.
+// The whole line as it is shown in the chat, with the author's name; none: the message has no such line.
 std::optional<std::string> system_sentence(App&, const Message&);
 
 struct CallText {

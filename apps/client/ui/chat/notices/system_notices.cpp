@@ -20,7 +20,7 @@
 namespace ui::chat {
 namespace {
 
-// The pieces of one sentence. All spaces belong to the texts.
+// Draws the pieces of one sentence. All spaces are part of the texts.
 struct Sentence {
   Ui& ui;
   float size;
@@ -77,7 +77,7 @@ void draw_all_pins(App& app, const Sentence& sentence, const Message& message) {
 }
 
 void draw_pin_notice(App& app, Ui& ui, const Message& message) {
-  constexpr float SIZE = 16;  // whatever the size of the chat
+  constexpr float SIZE = 16;  // independent of the chat's text size
   const auto draw_gap = [&](const Sentence& sentence, std::string_view gap) {
     if (gap == "author") draw_author_link(app, sentence.ui, message, SIZE);
     if (gap == "message") draw_pinned_message(app, sentence, message);

@@ -4,7 +4,7 @@
 #include "discord/model/message.h"
 #include "ui/widgets/names.h"
 
-// Events told in a sentence with links.
+// Events, described in a sentence with links.
 namespace ui::chat {
 
 void draw_pin_notice(App&, Ui&, const Message&);
