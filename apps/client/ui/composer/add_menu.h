@@ -4,7 +4,7 @@
 #include "discord/model/snowflake.h"
 #include "toolkit/types.h"
 
-// What the "+" of the message box offers.
+// The menu of the message box's "+" button.
 namespace ui::composer {
 
 void toggle_add_menu(App&, discord::model::Snowflake channel, const toolkit::Rect& button);

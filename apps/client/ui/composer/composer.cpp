@@ -40,8 +40,8 @@
 namespace ui::composer {
 namespace {
 
-// The user pressed somewhere else: the message box leaves the keyboard alone until somebody types, or until what took
-// the keyboard gives it up.
+// The user clicked somewhere else. The message box leaves the keyboard alone until they type, or until whatever took
+// the keyboard lets go of it.
 struct Blurred {
   bool by_press = false;
   bool is_another_used = false;
@@ -53,7 +53,7 @@ struct LastBox {
   static constexpr auto lives = app::Lives::Channel;
 };
 
-// What other screens asked for: a reply has begun, an emoji was picked.
+// Does what other parts of the program asked for: a reply has begun, an emoji was picked.
 void follow_orders(App& app, DraftField field) {
   const app::ComposerOrders orders = std::exchange(app.state<app::ComposerOrders>(), {});
   const size_t at = orders.at_end ? character_of(field.text, field.text.size()) : field.selection().cursor;
@@ -61,7 +61,7 @@ void follow_orders(App& app, DraftField field) {
   if (orders.focus) field.ctx.request_focus(field.id);
 }
 
-// What is pressed while the message box has the keyboard, before its text field sees it.
+// What was pressed while the message box had the keyboard, taken before its text field sees it.
 struct Keys {
   bool send = false, edit_last = false;
   std::optional<CursorRange> kept_selection;
@@ -72,7 +72,7 @@ Keys take_keys(App& app, Snowflake channel, DraftField field) {
   Keys keys;
   if (!field.ctx.has_focus(field.id)) return keys;
   if (!compose_tools::take_command_keys(app, field.ctx, field.text)) take_completion_keys(app, field);
-  keys.edit_last = field.text.empty() && input.consume(Key::ArrowUp);  // the editor shall not hear it, too
+  keys.edit_last = field.text.empty() && input.consume(Key::ArrowUp);  // or the editor would get it, too
   keys.send = consume_plain_enter(input);
   if (input.key_pressed(Key::Escape) && !text_menu_open(app)) press_escape(app, channel);
   take_pasted_files(app, field.ctx, channel);
@@ -87,14 +87,15 @@ std::string placeholder(const store::Store& store, const Channel& channel) {
                           : i18n::translate_format("Message @{name}", {{"name", name}});
 }
 
-// Readers repeat an explanation that has changed, as with the message that is answered. So the server isn't part of it.
+// Screen readers repeat an explanation that has changed, for example when the user replies to another message. So the
+// server's name is part of the field's name instead.
 SpokenField spoken_field(App& app, const Channel& channel, const std::string& placeholder) {
   if (!has_listener(app.ctx())) return {};
   const Guild* guild = channel.guild_id ? store::guild(app.store(), *channel.guild_id) : nullptr;
   return {guild ? fmt::format("{}, {}", placeholder, guild->name) : placeholder, spoken_reply(app, channel.id)};
 }
 
-// How many characters are left, once that matters.
+// Shows how many characters are left once there are few.
 void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
   constexpr int SHOWN_FROM = 200;
   const auto limit = int(app::length_limit(app));
@@ -106,7 +107,7 @@ void paint_length(App& app, Ui& ui, std::string_view text, const Rect& frame) {
                     left < 0 ? palette::legible(colours.danger) : colours.text_muted);
 }
 
-// While a draft has a time, its text is handed to the service for later instead of being sent.
+// A draft with a time is passed to the service for later instead of being sent now.
 void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   app::take_back_scheduled(app, channel);
   auto& send_at = app::draft(app, channel).send_at;
@@ -116,7 +117,7 @@ void draw_scheduled_bar(App& app, Ui& ui, Snowflake channel) {
   if (draw_notice_bar(ui, text, "Cancel scheduling")) send_at = 0;
 }
 
-// A reply's bar stands directly on it. With its line it is as high as the account panel beside it.
+// A reply's bar touches the box. Together with its border the box is as high as the account panel beside it.
 Frame box_frame(bool has_reply, Margin inner) {
   const palette::Palette& colours = palette::current();
   const float top = has_reply ? 0 : 8;
@@ -130,7 +131,7 @@ Frame box_frame(bool has_reply, Margin inner) {
 // Uploads, text and buttons in one frame.
 Response draw_box(App& app, Ui& ui, const InputRow& row, bool has_reply, InputAnswer& answer) {
   const Frame frame = box_frame(has_reply, {});
-  // Where it was in the last pass: a box that grows is drawn twice.
+  // The box's place in the last pass, since a box that grows is drawn twice.
   Rect& last = app.state<LastBox>().rect;
   paint_theme_gradient(ui.ctx(), ui.painter(), last, 8, Pane::Tinted);
   const Response box = frame.show(ui, [&](Ui& ui) {
@@ -149,14 +150,15 @@ void draw_command_box(App& app, Ui& ui, const Channel& channel, bool has_reply) 
   draw_typing_line(app, ui, channel, box.rect.grown(1));
 }
 
-// What lists of suggestions stand on: all of it, but in a low window the text alone, so that they cover waiting files.
+// Lists of suggestions appear above this rectangle: the whole message box, or in a low window only the text, so that
+// the lists cover attached files.
 Rect under_lists(const Rect& whole, const TextEdit::Output& field) {
   constexpr float ENOUGH_ROOM = 200, ABOVE_TEXT = 18;
   if (whole.min.y >= ENOUGH_ROOM) return whole;
   return {{whole.min.x, std::max(whole.min.y, field.text_clip.min.y - ABOVE_TEXT)}, whole.max};
 }
 
-// The picker lies above everything, so it makes way when the user turns to something else.
+// The picker is in front of everything, so it closes when the user turns to something else.
 void offer_commands(App& app, Snowflake channel, DraftField field, const Rect& box) {
   const bool is_in_use = !app.state<Blurred>().by_press && !open_layers::any(field.ctx);
   const auto chosen =
@@ -243,7 +245,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   if (keys.edit_last) edit_last_message(app, channel.id);
   keep_focus(app, field, whole);
   if (!completion_rect(app) && !compose_tools::command_picker_rect(app))
-    draw_typing_line(app, ui, channel, whole);  // it would peep out below the list
+    draw_typing_line(app, ui, channel, whole);  // it would show below the list
   set_text_grayscale(ui, false);
 }
 

@@ -12,10 +12,10 @@ class Ui;
 
 namespace ui::composer {
 
-// The message box of the open channel, as high as it needs to be, with the bars that belong to it.
+// The message box of the open channel, as high as it needs to be, and the bars above it.
 void draw(App&, toolkit::Ui&, const discord::model::Channel&);
 
-// Replaces what is written by "/name", which brings up the command picker.
+// Replaces the draft with "/name", which opens the command picker.
 void start_command(App&, discord::model::Snowflake channel, std::string_view name = {});
 
 }

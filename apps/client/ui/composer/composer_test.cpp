@@ -62,7 +62,7 @@ TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while a dialog o
   CHECK_FALSE(drop());
   click("Okay");
   CHECK(drop());
-  click("Select emoji");  // a popout hides nothing
+  click("Select emoji");  // a popout doesn't keep files from being dropped
   CHECK(drop());
 }
 
@@ -198,7 +198,7 @@ TEST_CASE_FIXTURE(Fixture, "files are looked at beside the interface, and of the
   files::replace(huge, "");
   std::filesystem::resize_file(huge, uintmax_t(3) << 30);
   attach_files(client.app, channel, {{"/nowhere/cat.png", small, huge}});
-  CHECK(waiting_uploads(client.app, channel).size() == 3);  // which Enter would send
+  CHECK(waiting_uploads(client.app, channel).size() == 3);  // Enter would send them
   for (int i = 0; i < 1000 && !shows("3072.0 MB"); ++i) {
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
     app::open_mail(client.app, client.screen.ctx());
@@ -235,7 +235,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   const int64_t at = format::now_ms() / 60000 * 60000 + 3600000;
   send_at = at;
   key(Key::Enter);
-  CHECK(send_at == at);  // there was nothing to send
+  CHECK(send_at == at);  // there is nothing to send
   const auto& reply = app::draft(client.app, channel).reply.message;
   app::start_reply(client.app, channel, store::history(client.app.store(), channel)->messages.back().id);
   auto& plugins = app::plugin_host(client.app).entries;
@@ -261,7 +261,7 @@ TEST_CASE_FIXTURE(Fixture, "a scheduled message goes to the service with its tim
   type("too late");
   key(Key::Enter);
   CHECK(shows("That time has already passed."));
-  CHECK(reply);  // of the next message that is sent
+  CHECK(reply);  // it stays for the next message that is sent
 }
 
 TEST_CASE_FIXTURE(Fixture, "the context menu cuts what was selected before the click") {

@@ -44,7 +44,7 @@ void paint_hint(App& app, Context& ctx, Snowflake channel) {
 }
 
 void draw_file_drop(App& app, Context& ctx) {
-  const auto dropped = std::exchange(toolkit::dropped(ctx), {});  // the last who could take it
+  const auto dropped = std::exchange(toolkit::dropped(ctx), {});  // nothing after this could take them
   const app::Place& place = app::place(app);
   if (!app.state<app::Session>().wanted) return;  // the login screen hides the channel
   if (!place.channel || place.home || open_layers::front_window(ctx)) return;

@@ -4,8 +4,8 @@
 
 namespace ui::composer {
 
-// What is dragged over the window and dropped there comes into the message box as if it were pasted. Last of all frame
-// pieces.
+// Files and text that are dropped on the window go to the message box as if they had been pasted. This is the last
+// frame piece, so that everything else can take them first.
 void draw_file_drop(App&, toolkit::Context&);
 
 }

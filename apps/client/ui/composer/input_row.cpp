@@ -26,7 +26,7 @@ constexpr float BESIDE_BUTTON = 8, LEFT = 11, BEFORE_TEXT = 16, RIGHT = 12;
 constexpr float LEAST_WIDTH = 60;
 constexpr float MOST_OF_WINDOW = 0.45f;  // a longer text scrolls
 
-// The buttons are as high as the box, so the ring of their focus lies inside them, off its edges.
+// The buttons are as high as the box, so their focus ring is drawn inside them, away from its edges.
 struct WithinButton {
   explicit WithinButton(Ui& ui) : ui(ui), before(ui.clip_rect()) {
     ui.set_clip_rect(before.intersect(Rect::from_size(ui.cursor(), BUTTON).grown(0, -4)));
@@ -50,7 +50,7 @@ Response draw_attach_button(App& app, Ui& ui) {
 
 struct PickerButton {
   expression::Tab tab;
-  const char* icon;  // none: letters
+  const char* icon;  // empty: the letters "GIF"
   const char* tooltip;
 };
 constexpr PickerButton PICKER_BUTTONS[] = {{expression::Tab::Gifs, "", "Open GIF picker"},
@@ -71,7 +71,7 @@ Response draw_picker_button(App& app, Ui& ui, const PickerButton& picker) {
       icon_button(ui, picker.icon,
                   {.size = BUTTON,
                    .glyph = 20,
-                   .tooltip = is_open ? Caption() : Caption(picker.tooltip),  // it would lie on the picker
+                   .tooltip = is_open ? Caption() : Caption(picker.tooltip),  // it would cover the picker
                    .name = picker.tooltip,
                    .active = is_open,
                    .fill = NO_FILL,
@@ -170,7 +170,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     ui.space(BEFORE_TEXT);
 
     constexpr float STEP = BESIDE_BUTTON + BUTTON.x;
-    size_t pickers = std::size(PICKER_BUTTONS);  // in a very narrow chat the last alone
+    size_t pickers = std::size(PICKER_BUTTONS);  // in a very narrow chat only the last one
     const auto beside_with = [&](size_t pickers) { return RIGHT + float(pickers + has_send_button) * STEP; };
     while (pickers > 1 && ui.available_width() - beside_with(pickers) < LEAST_WIDTH) --pickers;
     const float always_beside = beside_with(pickers);
@@ -178,7 +178,7 @@ InputAnswer draw_input_row(App& app, Ui& ui, const InputRow& row) {
     const float beside = always_beside + (has_apps_button ? STEP : 0);
     const float width = std::max(LEAST_WIDTH, ui.available_width() - beside);
     const float height = std::max(BUTTON.y, ui.ctx().screen_rect().height() * MOST_OF_WINDOW);
-    // The message box grows with the text, whatever height its panel had in the last frame.
+    // `min_scrolled` lets the message box grow with its text, whatever height its panel had in the last frame.
     const ScrollArea room{.id = Id::of("composer_scroll", row.channel),
                           .max_size = {width, height},
                           .min_scrolled = {0, height},

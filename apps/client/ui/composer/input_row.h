@@ -12,25 +12,25 @@
 
 namespace ui::composer {
 
-// What one sees around the field, for who only hears it.
+// What can be seen around the field, in words for a screen reader.
 struct SpokenField {
   std::string name, explanation;
 };
 
-// What the message box hands to its lowest row: the text field and the buttons beside it.
+// What the message box passes to its lowest row: the text field and the buttons beside it.
 struct InputRow {
   discord::model::Snowflake channel;
   DraftField draft;
   std::string_view placeholder;
   const SpokenField& spoken;
-  std::optional<toolkit::CursorRange> kept_selection;  // a right click leaves it as it is
+  std::optional<toolkit::CursorRange> kept_selection;  // so that a right click doesn't change it
 };
 
 struct InputAnswer {
   toolkit::TextEdit::Output field;
   bool send = false;                      // the button was clicked, with something to send
   bool apps = false;                      // its button was clicked
-  std::optional<toolkit::Rect> attach;    // the button's glyph, when it was clicked
+  std::optional<toolkit::Rect> attach;    // the rectangle of the button's icon, if it was clicked
   std::optional<expression::Tab> picker;  // its button was clicked
   toolkit::Rect picker_buttons;
 };

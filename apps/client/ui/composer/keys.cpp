@@ -39,7 +39,7 @@ struct LastTyping {
 };
 
 struct TooLong {
-  size_t length = 0, limit = 0;  // limit 0: nothing was
+  size_t length = 0, limit = 0;  // limit 0: no message was too long
 };
 
 }
@@ -54,7 +54,7 @@ void send(App& app, Snowflake channel) {
   drafts::Draft& draft = app::draft(app, channel);
   if (refuse_too_long(app, draft.text)) return;
   const Id box = app::message_box(app, channel);
-  const bool is_scheduled = draft.send_at;  // then files and reply wait for the next one that is sent
+  const bool is_scheduled = draft.send_at;  // then files and reply wait for the next message that is sent
   const bool has_files = !is_scheduled && !draft.files.empty();
   if (text::trim(draft.text).empty() && !has_files && !toolkit::waiting_fields(app.ctx()).contains(box)) return;
   app.state<LastTyping>() = {};
@@ -64,7 +64,7 @@ void send(App& app, Snowflake channel) {
     message.files = take_uploads(app, channel);
     message.reply = std::exchange(draft.reply, {});
   }
-  // It is in the queue at once, for a paste that fails in this frame, and leaves once the messages are drawn.
+  // The message is queued at once, in case its paste fails in this frame. It is sent after the messages are drawn.
   draft.outbox.held.push_back(std::move(message));
   app.later([](App& app) { app::send_held_messages(app, app.ctx()); });
 }
@@ -109,7 +109,8 @@ void edit_last_message(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
   if (!history) return;
   const auto newest_first = history->messages | std::views::reverse;
-  // Also one that is still on its way: who corrects a slip at once doesn't mean the message before it.
+  // A message that is still being sent counts, too: a user who corrects a slip at once doesn't mean the message before
+  // it.
   const auto mine = std::ranges::find_if(newest_first, [&](const Message& m) {
     return store::can_edit(app.store(), m) && !m.failed && !app::own_deletion(app, m);
   });

@@ -7,7 +7,7 @@
 
 namespace ui::composer {
 
-// Stands above the message box and tells what will become of its text. True: its cross was clicked.
+// A bar above the message box that says what will happen to its text. True: the bar's cross was clicked.
 bool draw_notice_bar(Ui&, std::string_view text, const char* cross);
 
 }

@@ -31,7 +31,7 @@ void tell_that_it_never_comes(App& app, bool was_sent) {
                                  : "Nothing was pasted: the program that you copied from doesn't answer.");
 }
 
-// True: a message has waited for it.
+// True: a message was waiting for it.
 bool complete_message(App& app, const Arrival& arrival) {
   for (auto& [channel, draft] : app::own_drafts(app))
     for (drafts::HeldMessage& held : draft.outbox.held) {
@@ -39,7 +39,7 @@ bool complete_message(App& app, const Arrival& arrival) {
       if (arrival.content) {
         const auto& files = arrival.content->files;  // a scheduled message takes none: they wait for the next one
         held.send_at ? attach(app, channel, files) : attach(app, held.files, files);
-        app.ctx().request_redraw();  // it may leave now
+        app.ctx().request_redraw();  // the message may be sent now
       } else {
         app::take_back(app, channel, held);
         tell_that_it_never_comes(app, true);
@@ -49,7 +49,7 @@ bool complete_message(App& app, const Arrival& arrival) {
   return false;
 }
 
-// True: an edit has waited for it.
+// True: an edit was waiting for it.
 bool complete_edit(App& app, const Arrival& arrival) {
   for (auto& [channel, draft] : app::own_drafts(app))
     for (auto& [message, edit] : draft.edits) {
@@ -70,7 +70,7 @@ bool has_posts(App& app, Snowflake id) {
   return channel && is_forum(channel->type);
 }
 
-// The field of a forum's new post searches the forum, as long as there is no post.
+// The title field of a forum's new post also searches the forum, until the post is begun.
 bool is_search(App& app, const DraftOfField& place) {
   return place.part == DraftOfField::ThreadName && place.draft.thread.empty() && has_posts(app, place.channel);
 }
@@ -79,7 +79,7 @@ bool takes_files(App& app, const DraftOfField& place) {
   return place.part == DraftOfField::MessageBox || (place.part != DraftOfField::Edit && has_posts(app, place.channel));
 }
 
-// For a field that isn't on the screen, or has no use for what was pasted.
+// For a field that isn't on the screen or has no use for what was pasted.
 void take_in(App& app, Context& ctx, toolkit::Id id, WaitingField& field, const Arrival& arrival) {
   if (!arrival.content) tell_that_it_never_comes(app, false);
   auto place = app::draft_of_field(app, id);
@@ -101,14 +101,15 @@ void deliver(App& app, Context& ctx, const Arrival& arrival) {
     if (field.gaps.holds(arrival.number)) return take_in(app, ctx, id, field, arrival);
 }
 
-// Messages and edits wait by themselves, and other forms not at all once they are left.
+// Whether a form waits for this field. Messages and edits wait on their own, and other forms stop waiting when the user
+// leaves them.
 bool holds_form(App& app, toolkit::Id id, const WaitingField& field) {
   if (field.pass + 1 < app.ctx().frame_nr()) return false;
   const auto place = app::draft_of_field(app, id);
   return place ? !place->waits_by_itself() : id != profile::direct_message_field(app);
 }
 
-// Only a draft outlives the field that showed it.
+// A field that has gone from the screen keeps waiting only if it has a draft.
 void forget_closed_fields(App& app, Context& ctx) {
   auto& fields = toolkit::waiting_fields(ctx);
   for (auto& [id, field] : fields)

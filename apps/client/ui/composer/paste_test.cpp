@@ -25,7 +25,7 @@ using Texts = std::vector<std::string>;
 
 const FileInput PICTURE{.name = "image.png", .bytes = std::make_shared<const std::string>("a picture")};
 
-// What was copied comes from another program, which is slow.
+// The copied text comes from another program, which is slow.
 struct SlowPaste {
   testing::Server server;
   testing::SignedIn dan{server, "dan"};
@@ -126,7 +126,7 @@ TEST_CASE_FIXTURE(SlowPaste, "a slow paste: its message waits for it, and those 
     }
     SUBCASE("pictures, as many as a message can hold") {
       event(Arrival{1, Paste{.files = std::vector(11, PICTURE)}});
-      CHECK(sent() == Texts{"next", "a picked GIF", "and milk"});  // an upload holds up no other message
+      CHECK(sent() == Texts{"next", "a picked GIF", "and milk"});  // an upload doesn't delay other messages
       CHECK(server.channel(GENERAL).messages.back()["attachments"].items().size() == 10);
     }
     CHECK(draft(GENERAL) == "last");

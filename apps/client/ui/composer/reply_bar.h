@@ -11,9 +11,9 @@ class Ui;
 
 namespace ui::composer {
 
-// Whom the next message answers. False: there is no reply, and no bar.
+// Shows whom the next message replies to. False: it is no reply, so there is no bar.
 bool draw_reply_bar(App&, toolkit::Ui&, discord::model::Snowflake channel);
 
-std::string spoken_reply(App&, discord::model::Snowflake channel);  // what the bar says; empty: there is none
+std::string spoken_reply(App&, discord::model::Snowflake channel);  // what the bar says; empty: there is no bar
 
 }

@@ -20,12 +20,12 @@ void paint_zigzag(Painter& painter, float left, float right, float bottom) {
   if (points.size() > 1) painter.polyline(std::move(points), {1, RED});
 }
 
-// So long a text is laid out in pieces that we don't get to see.
+// False for a very long text: it is laid out in pieces, of which `field` has only some.
 bool is_whole(const TextEdit::Output& field, std::string_view text) {
   return field.galley->job->text.size() == text.size();
 }
 
-// All that an input method composes, else the word at the cursor.
+// Everything that an input method is composing, otherwise the word at the cursor.
 std::optional<spellcheck::Range> typed_range(const Ui& ui, const TextEdit::Output& field, std::string_view text) {
   if (!field.selection || !field.response.has_focus() || !window_is_active(ui.input())) return {};
   const size_t cursor = field.selection->cursor;

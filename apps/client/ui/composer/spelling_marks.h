@@ -9,7 +9,7 @@
 
 namespace ui::composer {
 
-// Red zigzags under misspelled words; not under the one that is being typed.
+// Red zigzags under misspelled words, except under the word that is being typed.
 void draw_spelling_marks(toolkit::Ui&, const toolkit::TextEdit::Output&, std::string_view text);
 
 std::optional<spellcheck::Range> misspelled_word_at(const toolkit::TextEdit::Output&, std::string_view text,

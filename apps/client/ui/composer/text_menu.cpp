@@ -49,7 +49,7 @@ Items clipboard_items(const DraftField& field) {
   };
   return {{.label = "Cut", .action = [=](App&, DraftField& field) { copy(field, true); }, .enabled = has_selection},
           {.label = "Copy", .action = [=](App&, DraftField& field) { copy(field, false); }, .enabled = has_selection},
-          // Comes as if the keys had been pressed, files and pictures too.
+          // Pastes as if the keys had been pressed, files and pictures too.
           {.label = "Paste", .action = [](App&, DraftField& field) { field.ctx.send({WindowCommand::RequestPaste}); }}};
 }
 

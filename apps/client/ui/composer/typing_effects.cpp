@@ -22,7 +22,7 @@ double length_of(TypingAnimation animation) {
   return animation >= TypingAnimation::Pop ? 0.4 : 1.4;
 }
 
-// Two random numbers from -1 to 1 for a letter at a moment.
+// Two random numbers from -1 to 1. The same letter at the same moment always gets the same two.
 Vec2 jitter(size_t character, uint32_t moment) {
   uint32_t key = uint32_t(character) * 0x9E3779B9 ^ moment * 0x85EBCA6B;
   key ^= key >> 15;
@@ -66,7 +66,7 @@ uint8_t encoded(float linear) {
 Colour rainbow(float turn) {
   constexpr float PALE = 0.38f;
   const float sixth = turn * 6;
-  const auto channel = [sixth](float peak) {  // full within a sixth of its own place, then fading
+  const auto channel = [sixth](float peak) {  // full near its own place in the circle of colours, then fading
     const float away = std::abs(std::remainder(sixth - peak, 6.f));
     return encoded(std::lerp(1.f, PALE, std::clamp(away - 1, 0.f, 1.f)));
   };
@@ -104,13 +104,13 @@ class Colours {
   double time_;
 };
 
-// A letter's feet stay where they are. Answers how far it may reach beyond its place.
+// Grows or shrinks the letter from its foot, and moves it. Returns how far it may reach beyond its place.
 float change(std::span<Vertex> letter, const Motion& motion, const Colours& colours) {
   Rect box = Rect::nothing();
   for (const Vertex& vertex : letter) box = box.united({vertex.pos, vertex.pos});
   const Vec2 foot{box.center().x, box.max.y};
   for (Vertex& vertex : letter) {
-    if (vertex.colour == Colour{}) continue;  // a picture stands in its place
+    if (vertex.colour == Colour{}) continue;  // hidden, since a picture is shown instead
     vertex.colour = colours.at(vertex.pos.x);
     if (motion.opacity < 1) vertex.colour = vertex.colour.scaled(motion.opacity);
     vertex.pos = (vertex.pos - foot) * motion.scale + foot + motion.by;
@@ -126,7 +126,7 @@ void History::update(std::string_view text, double now) {
   while (!text.empty()) next += text::take_character(text);
   if (!started) {
     started = true;
-    appeared.assign(next.size(), std::numeric_limits<double>::lowest());  // what was there never moves
+    appeared.assign(next.size(), std::numeric_limits<double>::lowest());  // text that was already there never moves
     characters = std::move(next);
     return;
   }

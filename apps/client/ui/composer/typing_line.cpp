@@ -51,7 +51,7 @@ drawcore::Shape dots(Vec2 first, double time) {
   return {std::move(all)};
 }
 
-// Messages that are scrolled below the line would shine through its letters.
+// Without this, messages scrolled below the line would shine through its letters.
 void paint_ground(Context& ctx, Painter& painter, Rect strip) {
   constexpr float SCROLL_BAR = 6;
   strip.min.x -= BESIDE_BOX;
@@ -60,7 +60,7 @@ void paint_ground(Context& ctx, Painter& painter, Rect strip) {
   paint_theme_gradient(ctx, painter, strip, 0, Pane::Base);
 }
 
-// Answers where its text ends.
+// Returns the x at which its text ends.
 float draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const Rect& strip) {
   const auto typists = store::typists(app.store(), channel);
   if (typists.empty()) return strip.min.x;
@@ -78,8 +78,8 @@ float draw_typists(App& app, Ui& ui, Painter& painter, Snowflake channel, const 
 }
 
 struct SlowMode {
-  double rest = 0;             // seconds until the service takes another message of mine
-  bool holds_message = false;  // that is written already
+  double rest = 0;             // seconds until the service accepts another message from the user
+  bool holds_message = false;  // the user has already written the next one
 };
 
 SlowMode rest_of_slow_mode(const store::Store& store, const Channel& channel) {
@@ -95,7 +95,7 @@ SlowMode rest_of_slow_mode(const store::Store& store, const Channel& channel) {
       taken == newest_first.end() ? limit : double(format::now_ms() - store::written_ms(*taken)) / 1000;
   const double rest = std::clamp(limit - since, 0., limit);
   const bool is_sending = std::ranges::any_of(history->messages, &Message::pending);
-  if (is_sending && rest == 0) return {limit, false};  // it is on its way
+  if (is_sending && rest == 0) return {limit, false};  // the message is being sent, not held back
   return {rest, is_sending};
 }
 
@@ -131,7 +131,7 @@ const char* typing_sentence(size_t people) {
 
 void draw_typing_line(App& app, Ui& ui, const Channel& channel, const Rect& composer) {
   const Rect strip{{composer.min.x, composer.min.y - HEIGHT}, {composer.max.x, composer.min.y}};
-  // A layer of its own: the message list is drawn later.
+  // Needs a layer of its own, since the message list is drawn later.
   Painter painter = ui.ctx().painter({Order::Middle, Id::of("typing")}, strip.grown(BESIDE_BOX, 0));
   const float typists_end = draw_typists(app, ui, painter, channel.id, strip);
   draw_slow_mode(app, ui, painter, channel, {{typists_end, strip.min.y}, strip.max});

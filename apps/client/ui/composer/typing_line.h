@@ -10,10 +10,11 @@ class Ui;
 
 namespace ui::composer {
 
-// Its gaps are {name}, or {a} and {b}.
+// The gaps in the sentence are {name}, or {a} and {b}.
 const char* typing_sentence(size_t people);
 
-// Above the message box, over the end of the message list: who is writing, and how long slow mode makes one wait.
+// Above the message box, over the end of the message list: says who is typing, and how long the user must wait in slow
+// mode.
 void draw_typing_line(App&, toolkit::Ui&, const discord::model::Channel&, const toolkit::Rect& composer);
 
 }

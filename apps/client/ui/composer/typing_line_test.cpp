@@ -16,7 +16,7 @@ TEST_CASE("slow mode counts from one's last message, not from joining, and what 
   testing::Server server;
   Channel& general = server.channel(GENERAL);
   change_channel(server.world, general, object({{"rate_limit_per_user", 30}}));
-  clock.pass(std::chrono::minutes(1));  // since the messages that are there already
+  clock.pass(std::chrono::minutes(1));  // the existing messages are older than that
   post_message(server.world, general, server.person("ben"),
                object({{"type", discord::model::message_type::JOINED}, {"content", ""}}));
   testing::SignedIn ben{server, "ben"};

@@ -16,11 +16,11 @@ namespace ui::composer {
 namespace {
 
 struct Preview {
-  std::shared_ptr<const bool> is_awaited = std::make_shared<const bool>(true);  // null once its file was read
-  drawcore::OwnedTexture picture{};                                             // none: there is no picture in the file
+  std::shared_ptr<const bool> is_awaited = std::make_shared<const bool>(true);  // null once the file was read
+  drawcore::OwnedTexture picture{};                                             // none: not read yet, or not a picture
 };
 
-// By the numbers of their files.
+// Keyed by the files' numbers.
 struct Previews {
   std::unordered_map<uint64_t, Preview> all;
 };

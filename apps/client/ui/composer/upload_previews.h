@@ -11,9 +11,9 @@ class Ui;
 // The small pictures on the cards of attached files.
 namespace ui::composer {
 
-bool is_picture(const drafts::FileUpload&);  // by its name
+bool is_picture(const drafts::FileUpload&);  // judged by its name
 
-bool paint_preview(App&, toolkit::Ui&, const toolkit::Rect&, const drafts::AttachedFile&);  // false: it is no picture
+bool paint_preview(App&, toolkit::Ui&, const toolkit::Rect&, const drafts::AttachedFile&);  // false: not a picture
 void forget_preview(App&, uint64_t number);
 
 }

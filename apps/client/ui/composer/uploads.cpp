@@ -36,7 +36,7 @@ std::vector<AttachedFile>& attached(App& app, Snowflake channel) {
   return app::draft(app, channel).files;
 }
 
-// How many of these files a message takes beside those that it has. Whatever is too much is told once.
+// How many of these files fit into a message beside those that it has. If there are too many, one toast says so.
 size_t room_beside(App& app, size_t own, size_t files) {
   const size_t room = MOST_FILES - std::min(MOST_FILES, own);
   if (files > room) app::toast_error(app, "You can upload up to 10 files at once.");
@@ -53,7 +53,7 @@ struct FoundFile {
   std::error_code error;
 };
 
-// Pictures often come from a temporary folder, which may be gone before they are sent: small ones are read now. Ten
+// Pictures often come from a temporary folder, which may be gone before they are sent. So small ones are read now; ten
 // large ones would take hundreds of megabytes.
 FoundFile find_file(const std::filesystem::path& path) {
   constexpr uint64_t SMALL = 4 << 20;
@@ -65,7 +65,8 @@ FoundFile find_file(const std::filesystem::path& path) {
   return found;
 }
 
-// The file's number leads to its draft, whatever is open by now. It may have been sent or removed meanwhile.
+// Finds the file's draft by the file's number, whatever channel is open by now. The file may have been sent or removed
+// meanwhile.
 void complete(App& app, uint64_t number, FoundFile found) {
   app::for_each_draft(app, [&](Snowflake, drafts::Draft& draft) {
     const auto upload = std::ranges::find(draft.files, number, &AttachedFile::number);
@@ -131,7 +132,7 @@ void attach_files(App& app, Snowflake channel, std::span<const std::filesystem::
 }
 
 void attach(App& app, Snowflake channel, std::vector<FileUpload> files) {
-  if (files.empty()) return;  // such as a text that was pasted
+  if (files.empty()) return;  // for example, only text was pasted
   if (!store::allows(app.store(), channel, ATTACH_FILES))
     return app::toast_error(app, "You don't have permission to attach files");
   files.resize(room_beside(app, attached(app, channel).size(), files.size()));
@@ -145,7 +146,7 @@ void attach(App& app, Snowflake channel, std::vector<FileUpload> files) {
     if (path) unread.emplace_back(added.number, *path);
   }
   if (unread.empty()) return;
-  // The disk may be slow, or another computer's. Who presses Enter meanwhile sends the file all the same.
+  // The disk may be slow, or on another computer. If the user presses Enter meanwhile, the file is sent all the same.
   app::run_for_anybody(app, "talverno-attach", [unread = std::move(unread)](const app::Mailbox& post) {
     for (const auto& [number, path] : unread)
       post([number, found = find_file(path)](App& app) { complete(app, number, found); });
@@ -192,7 +193,7 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   if (uploads.empty()) return;
   std::optional<size_t> removed;
   const Rect strip = ui.allocate({ui.available_width(), CARD.y + 2 * AROUND}).rect;
-  // Most mice have one wheel, and here it has nothing else to move.
+  // Most mice have only one wheel, and here it has nothing to scroll vertically.
   if (Vec2& wheel = ui.input().scroll_delta; wheel.x == 0 && ui.pointer_over(strip)) std::swap(wheel.x, wheel.y);
   ui.child({.rect = strip}, [&](Ui& ui) {
     const ScrollArea cards{.id = Id::of("uploads", channel), .vertical = false, .horizontal = true, .shrink_y = false};
@@ -211,7 +212,7 @@ void draw_uploads(App& app, Ui& ui, Snowflake channel) {
   const bool by_keys = ui.ctx().has_focus(remove_button_id(uploads[*removed]));
   forget_preview(app, uploads[*removed].number);
   uploads.erase(uploads.begin() + ptrdiff_t(*removed));
-  // In the message box the next Enter would send the others.
+  // The focus goes to the next card. In the message box, another Enter would send the remaining files.
   if (by_keys && !uploads.empty())
     ui.ctx().request_focus(remove_button_id(uploads[std::min(*removed, uploads.size() - 1)]));
 }

@@ -18,14 +18,14 @@ using namespace toolkit;
 using discord::model::Snowflake;
 
 struct Completion {
-  Id field{};  // that was written in last
+  Id field{};  // the field that was last written in
   std::optional<Query> query;
-  std::optional<size_t> dismissed;  // where the word begins that shall have no list
+  std::optional<size_t> dismissed;  // start of the word whose list the user has closed
   size_t selected = 0, count = 0;
   std::string selected_insertion;
   ListKeys keys;
   std::optional<Rect> rect;
-  uint64_t drawn = 0;  // in which frame: its field may have gone since
+  uint64_t drawn = 0;  // the frame in which the list was drawn: its field may have gone since
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -38,7 +38,7 @@ void insert(App& app, const Query& query, const Suggestion& chosen, DraftField f
   app.state<Completion>() = {};
 }
 
-// The word at the cursor, while the field has the keyboard or the list is being clicked.
+// The word at the cursor, if the field has the keyboard or the list is being clicked.
 std::optional<Query> current_query(const Completion& completion, const DraftField& field) {
   const InputState& input = field.ctx.input();
   const bool list_is_pressed = completion.rect && pointer_busy(input) && input.pointer.interact_pos &&
@@ -48,7 +48,8 @@ std::optional<Query> current_query(const Completion& completion, const DraftFiel
   return selection.empty() ? find_query(field.text, selection.cursor) : std::nullopt;
 }
 
-// The list changes when somebody writes or the server has found more members, and what is selected moves with it.
+// The list changes while the user types or when the server finds more members. The selection stays on the same
+// suggestion.
 size_t selected_row(const Completion& completion, const std::vector<Suggestion>& suggestions) {
   const auto is_selected = [&](const Suggestion& each) { return each.insertion == completion.selected_insertion; };
   if (completion.selected < suggestions.size() && is_selected(suggestions[completion.selected]))
@@ -65,7 +66,7 @@ void take_completion_keys(App& app, const DraftField& field) {
   InputState& input = field.ctx.input();
   completion.keys = {};
   if (completion.count == 0) {
-    // Who wants "@be" completed writes on, whether or not there was somebody to offer.
+    // Tab after "@be" asks for a completion, so it must not leave the field even if there was nothing to offer.
     if (completion.query && !input.modifiers.shift) input.consume(Key::Tab);
     return;
   }

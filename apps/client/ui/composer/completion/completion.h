@@ -5,17 +5,18 @@
 #include "toolkit/types.h"
 #include "ui/widgets/draft_field.h"
 
-// The list beside a message that is being written or edited, which completes what begins with "@", "#" or ":".
+// The list beside a message that is being written or edited. It completes words that begin with "@", "#" or ":".
 namespace ui::composer {
 
-// Before the text field sees them: arrows, Tab, Enter and Escape are the list's while it is open.
+// Call this before the text field gets the keys. While the list is open, it takes arrows, Tab, Enter and Escape.
 void take_completion_keys(App&, const DraftField&);
 
-// After it: finds the word at the cursor, shows the list beside the box, puts in what was chosen.
+// Call this after the text field was drawn. Finds the word at the cursor, shows the list beside `box` and inserts what
+// was chosen.
 void draw_completion(App&, discord::model::Snowflake channel, DraftField, const toolkit::Rect& box);
 std::optional<toolkit::Rect> completion_rect(App&);  // none: closed
 
-// When the last colon of ":octopus:" was typed.
+// Replaces ":octopus:" with the emoji as soon as the last colon is typed.
 void turn_shortcode_into_emoji(App&, discord::model::Snowflake channel, DraftField);
 
 }

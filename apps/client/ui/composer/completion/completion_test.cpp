@@ -43,7 +43,7 @@ TEST_CASE_FIXTURE(Fixture, "the list completes by keyboard and by mouse, and Ent
   type("see #gen");
   CHECK(shows("Text channels matching #gen"));
   key(Key::Enter);
-  CHECK(text() == "see <#12> ");  // the one that was picked, whatever others are called
+  CHECK(text() == "see <#12> ");  // the channel that was picked, even if others have the same name
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
 
   type("#");
@@ -111,7 +111,7 @@ TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name
   REQUIRE(field != heard.nodes.end());
   CHECK(field->text->content == "hi @" + name + " there");
   CHECK(field->text->caret == 3);
-  CHECK(std::ranges::count(heard.nodes, name, &screen_reader::Node::name) == 1);  // a letter's key came to it
+  CHECK(std::ranges::count(heard.nodes, name, &screen_reader::Node::name) == 1);  // spoken when the cursor reached it
   key(Key::ArrowRight);
   key(Key::Backspace);
   CHECK(text() == "hi  there");
@@ -127,7 +127,7 @@ TEST_CASE_FIXTURE(Fixture, "the message box shows whom the text mentions by name
   frames();
   for (int i = 0; i < 2; ++i) click("@" + name);
   key(Key::Backspace);
-  CHECK(text() == "hi  there");  // a double click takes all of it
+  CHECK(text() == "hi  there");  // a double click selects all of it
 }
 
 TEST_CASE("only well-formed names are a server's emoji or mention somebody, and a standard emoji is one whole") {

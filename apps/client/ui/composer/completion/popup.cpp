@@ -15,8 +15,8 @@ namespace ui::composer {
 namespace {
 
 constexpr float HEADING = 42.7f, LINE = 17, EDGE = 8;
-constexpr float LEAST_ABOVE = 80;  // the title bar and the channel's header stay free
-constexpr float LONG_LIST = 400;   // with room for that it stands above, however few it offers by now
+constexpr float LEAST_ABOVE = 80;  // keeps the title bar and the channel's header free
+constexpr float LONG_LIST = 400;   // if a list of this height fits above, the list is above, however short it is now
 
 float row_height(const Suggestion& suggestion) {
   return suggestion.user ? 40.f : suggestion.picture.empty() ? 36.f : 31.f;
@@ -46,7 +46,7 @@ void draw_separator(Ui& ui) {
   ui.painter().rect({{row.min.x, y}, {row.max.x, y + 1}}, {}, palette::current().border);
 }
 
-// Answers where the name begins.
+// Returns the x at which the name begins.
 float paint_picture(Ui& ui, const Rect& row, const Suggestion& suggestion) {
   const float left = row.min.x + EDGE, middle = row.center().y;
   if (suggestion.user) {

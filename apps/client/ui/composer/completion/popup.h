@@ -10,11 +10,11 @@
 namespace ui::composer {
 
 struct Popup {
-  toolkit::Rect box;  // the text field's frame; the list stands above it, or below where there is more room
+  toolkit::Rect box;  // the text field's frame; the list is above it, or below if there is more room
   std::string heading;
   const std::vector<Suggestion>& suggestions;
   size_t& selected;      // follows the pointer
-  bool by_keys = false;  // it moved: keep it in view
+  bool by_keys = false;  // the keys changed the selection: scroll to it
 };
 struct PopupAnswer {
   toolkit::Rect rect;

@@ -7,7 +7,7 @@
 
 namespace ui::composer {
 
-// The word that is being typed after "@", "#" or ":". Places are characters.
+// The word that is being typed after "@", "#" or ":". Positions are counted in characters.
 struct Query {
   char trigger = '@';
   size_t start = 0;   // of the trigger

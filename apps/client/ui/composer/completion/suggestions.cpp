@@ -30,7 +30,7 @@ using namespace discord::model;
 constexpr size_t MOST_PEOPLE = 10, MOST_ROLES = 5, MOST_CHANNELS = 10, MOST_EMOJI = 10;
 constexpr int NO_MATCH = std::numeric_limits<int>::max();
 
-// 0 begins with it, 1 contains it.
+// 0: the name begins with the typed text, 1: it contains the text.
 int match(std::string_view name, const text::Sought& typed) {
   const size_t place = typed.place_in(name);
   return place == std::string::npos ? NO_MATCH : place > 0;
@@ -45,7 +45,7 @@ int best_match(std::initializer_list<std::string_view> names, const text::Sought
 
 template <class Item> struct Ranked {
   int rank = 0;
-  int order = 0;  // among equals; else as they came
+  int order = 0;  // within the same rank; equal ones keep their order
   Item item;
   size_t place = 0;
 };
