@@ -44,7 +44,7 @@ std::string without_variation_selectors(std::string_view text) {
   return text::keep(text, [](char32_t c) { return c != 0xFE0E && c != 0xFE0F; });
 }
 
-// Labels can hold line breaks, and names whatever a server puts into them.
+// Labels can contain line breaks, and names whatever a server puts into them.
 std::string shown_line(std::string_view text) {
   std::string line = app::shown_text(text);
   std::ranges::replace(line, '\n', ' ');
@@ -55,7 +55,7 @@ struct Pill {
   std::string text;
   const char* icon = "";
   std::optional<Colour> colour{};
-  std::function<void(const Response&)> open{};  // none: nothing happens on a click
+  std::function<void(const Response&)> open{};  // none: a click does nothing
 };
 
 void tell_earlier_versions(const Response& marker, const Message& message) {
@@ -66,7 +66,7 @@ void tell_earlier_versions(const Response& marker, const Message& message) {
   });
 }
 
-// A covered spoiler is one thing to see, though its bold words, code and mentions are parts of their own.
+// A covered spoiler looks like one piece, though its bold words, code and mentions are separate parts.
 class SpoilerCovers {
  public:
   void add(Painter& painter, uint64_t spoiler, std::span<const Rect> boxes, bool is_lit) {
@@ -93,7 +93,7 @@ class SpoilerCovers {
   struct Cover {
     uint64_t spoiler;
     Rect box;
-    size_t slot;  // in the painter
+    size_t slot;  // the place that is reserved in the painter
   };
   std::vector<Cover> covers_;
   std::optional<uint64_t> lit_;
@@ -128,7 +128,7 @@ class SpanWriter {
     const bool underlined = span.style.underline || prefs::applied().chat.underline_links;
     Format letters = styled(fonts::emphasis_font_family(span.style.bold, span.style.italic),
                             palette::current().text_link, underlined, false);
-    letters.object = line_.new_object();  // an address among Arabic words doesn't part them
+    letters.object = line_.new_object();  // so that an address among Arabic words stays in one piece
     if (is_hidden(span.style)) return words(span.text, letters, span.style.spoiler);
     const std::string text = shown_line(span.text);
     line_.add(text, letters);
@@ -292,7 +292,7 @@ class SpanWriter {
     });
   }
 
-  // Words on a background of their own, which reaches over them by `margin`.
+  // Words with a background of their own, which is wider than they are by `margin` on each side.
   void chip(std::string_view text, Format letters, float margin, std::string_view icon = {}) {
     letters.object = line_.new_object();
     Format edge = letters;
@@ -312,7 +312,7 @@ class SpanWriter {
     line_.add_room(margin, edge);
   }
 
-  // The ascent of an icon that stands in the middle beside letters.
+  // The ascent that centres an icon vertically beside letters.
   float ascent_in_middle(const FontSpec& sign, const FontSpec& letters) const {
     Context& ctx = ui_.ctx();
     const float top = ascent_ - ctx.fonts().ascent(letters);
@@ -343,7 +343,7 @@ class SpanWriter {
     });
   }
 
-  // A tall picture takes its place; others may reach over the line without making it higher.
+  // A tall picture makes its row higher. Others may reach beyond the line without changing its height.
   void picture(std::string address, std::string name) {
     const float side = look_.emoji_size;
     const float height = side > 1.5f * look_.size ? side : line_height();
@@ -416,7 +416,7 @@ void draw_edited_marker(Ui& ui, const Message& message) {
 
 Colour mention_colour() {
   const palette::Palette& colours = palette::current();
-  if (colours.light) return colours.text_link;  // the pale ones vanish there
+  if (colours.light) return colours.text_link;  // the pale colours below can't be seen there
   return colours.gradient ? MENTION_ON_GRADIENT : MENTION;
 }
 

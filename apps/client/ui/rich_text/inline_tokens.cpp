@@ -29,7 +29,7 @@ constexpr float PICTURE = 20, PICTURE_ROOM = 22, BESIDE_NAME = 2;
 constexpr uint32_t LOADED_SIZE = 48;
 constexpr uint8_t FIRST_BYTE_BEYOND_ASCII = 0x80;
 
-// Of ":wave:123" or "a:party:9"; empty: this is no emoji.
+// The address of the picture for ":wave:123" or "a:party:9"; empty: this is no emoji.
 std::string picture_of(std::string_view token) {
   const bool moves = token.starts_with("a:");
   if (moves) token.remove_prefix(1);
@@ -46,7 +46,7 @@ std::string picture_of(std::string_view token) {
   return media::still_image_url(media::custom_emoji_url(Snowflake{id}, moves, LOADED_SIZE));
 }
 
-// `text` starts with '<'. Without letters: this is no token.
+// `text` starts with '<'. If the result has no `letters`, this is no token.
 InlineToken read_token(const Store& store, const Message& message, std::string_view text) {
   const size_t close = text.substr(0, 4 * LONGEST_TOKEN).find('>');
   if (close == text.npos || text::length(text.substr(0, close)) >= LONGEST_TOKEN) return {};
@@ -56,7 +56,7 @@ InlineToken read_token(const Store& store, const Message& message, std::string_v
   return token.picture.empty() && token.name.empty() ? InlineToken() : token;
 }
 
-// `text` starts with that character.
+// `text` starts with the character at `at`.
 InlineToken read_emoji(std::u32string_view characters, size_t at, std::string_view text) {
   const size_t count = drawcore::text::emoji_cluster_len(characters, at).value_or(0);
   std::string_view rest = text;
@@ -71,7 +71,7 @@ GalleyRef name_of(Ui& ui, const InlineToken& token, const FontSpec& font) {
   return ui.painter().layout(std::move(name));
 }
 
-// The letters of a token stay in the text, and share the room of what stands for them.
+// The letters of a token stay in the text, but take only the room of the picture or name that is shown instead.
 SectionFormat hidden_letters(Ui& ui, const InlineToken& token, const FontSpec& font) {
   return {.font = font,
           .room = token.name.empty() ? PICTURE_ROOM : name_of(ui, token, font)->rect.width() + 2 * BESIDE_NAME};
@@ -109,11 +109,11 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
   const CursorRange ends = field.selection.value_or(CursorRange{});
   const auto [from, to] = std::minmax(ends.anchor, ends.cursor);
   for (const InlineToken& token : tokens) {
-    if (token.end() > field.galley->job->text.size()) return;  // so long a text is laid out in pieces
+    if (token.end() > field.galley->job->text.size()) return;  // a very long text is laid out in pieces
     const auto place = field.galley->cursor_at_char(token.first, true);
     const auto& row = field.galley->rows[place.row];
     if (place.column >= row.glyphs.size()) continue;
-    // In a text that runs from the right, the first letter isn't the leftmost one.
+    // In right-to-left text the first letter isn't the leftmost one.
     float left = row.glyphs[place.column].pos.x;
     for (size_t i = place.column; i < std::min(place.column + token.count, row.glyphs.size()); ++i)
       left = std::min(left, row.glyphs[i].pos.x);
@@ -122,7 +122,8 @@ void paint_tokens(Ui& ui, const TextEdit::Output& field, const std::vector<Inlin
   }
 }
 
-// At a letter's key, a screen reader says only the letter behind the cursor: "@" of "@Ben".
+// After an arrow key a screen reader says only the letter behind the cursor, such as the "@" of "@Ben". So the rest of
+// the name is spoken here.
 void speak_token_at_cursor(Context& ctx, const std::vector<WidgetDetails::ShownName>& names,
                            const CursorRange& cursor) {
   constexpr Key KEYS[] = {Key::ArrowLeft, Key::ArrowRight, Key::Home, Key::End};
@@ -134,13 +135,13 @@ void speak_token_at_cursor(Context& ctx, const std::vector<WidgetDetails::ShownN
   if (is_at_letter && cursor.empty() && token != names.end()) speak(ctx, std::string_view(token->name).substr(1));
 }
 
-// Who hears the text hears the names, too.
+// Tells screen readers the names that the field shows.
 void tell_names(Context& ctx, Id id, const std::vector<InlineToken>& tokens, const CursorRange& selection,
                 const Store& store, const Message& message) {
   if (!has_listener(ctx)) return;
   std::vector<WidgetDetails::ShownName> names;
   for (const InlineToken& token : tokens)
-    if (token.letters.starts_with('<'))  // a standard emoji is heard as it stands
+    if (token.letters.starts_with('<'))  // a screen reader knows standard emoji itself
       names.push_back({token.first, token.end(), app::mentions_to_plain_text(store, message, token.letters)});
   if (ctx.has_focus(id)) speak_token_at_cursor(ctx, names, selection);
   add_names(ctx, id, selection, std::move(names));

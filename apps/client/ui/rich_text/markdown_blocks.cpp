@@ -49,8 +49,8 @@ bool is_item(const Block& block) {
   return line && (line->kind == LineKind::Bullet || line->kind == LineKind::Numbered);
 }
 
-// Of the list that begins there. Numbers of several digits need more than the indent, and all items of a list begin
-// below each other.
+// The indent of the list that begins at `at`. Numbers of several digits need more than the usual indent, and all items
+// of a list are aligned.
 float first_indent(Ui& ui, const std::vector<Block>& blocks, size_t at, float size) {
   uint32_t largest = 0;
   for (; at < blocks.size() && is_item(blocks[at]); ++at)
@@ -141,7 +141,7 @@ class BlockColumn {
     return look;
   }
 
-  // Of the current line's words.
+  // The indent of the current line's words.
   float indent(const Line& line) {
     if (line.kind == LineKind::Quote) return QUOTE_INDENT;
     if (!is_item(blocks_[at_])) return 0;
@@ -209,7 +209,7 @@ class BlockColumn {
     ui_.space(plain_.line_height ? 4 : 1);
   }
 
-  // With the line height of the words beside it, or they wouldn't stand on one line.
+  // Uses the line height of the words beside it, so that both are on one baseline.
   void paint_number(Painter& painter, Vec2 right_top, uint32_t number) const {
     TextJob job;
     job.append(fmt::format("{}.", number), 0,
@@ -280,7 +280,7 @@ class BlockColumn {
   LineLook plain_;
   DrawnText drawn_;
   size_t at_ = 0;
-  float first_indent_ = 0;  // in the list that is being drawn
+  float first_indent_ = 0;  // of the list that is being drawn
 };
 
 }

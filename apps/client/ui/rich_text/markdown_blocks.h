@@ -13,21 +13,21 @@ struct TextLook {
   std::optional<float> size{};     // none: the user's size for chat
   std::optional<Colour> colour{};  // none: the normal text
   std::optional<float> line_height{};
-  std::optional<float> emoji_size{};  // none: by the text, large where it holds nothing else
+  std::optional<float> emoji_size{};  // none: the line's height, or large if the text holds nothing else
   bool one_colour = false;            // headings and small print, too
-  bool bold_as_titles = false;        // in the heavier face of embeds
+  bool bold_as_titles = false;        // bold text uses the heavier font of embeds
   bool is_edited = false;             // the text ends with "(edited)"
 };
 
 struct DrawnText {
   bool wrapped = false;            // some line took more than one row
-  bool marker_is_missing = false;  // the text ends with something that "(edited)" can't stand behind
+  bool marker_is_missing = false;  // the text ends with a block that "(edited)" can't follow
 };
 
-// A text in the service's markdown, as a column of blocks. The message tells whom its mentions mean.
+// Draws a text in the service's markdown as a column of blocks. The message says who its mentions mean.
 DrawnText draw_markdown(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
-// What it takes where nothing makes its lines wrap; infinite with a code block.
+// The width of the text without wrapping; infinite if it contains a code block.
 float markdown_width(App&, Ui&, const Message&, std::string_view text, const TextLook& = {});
 
 }

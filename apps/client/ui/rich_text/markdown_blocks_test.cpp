@@ -18,7 +18,7 @@ using namespace ui::rich_text;
 
 namespace {
 
-// Every construct of a message's text: what a look at the picture checks at a glance.
+// Every kind of formatting in a message's text, so that one look at the picture checks them all.
 constexpr const char* SAMPLE[] = {
     R"(# Release notes
 Hello **everyone**, *this* is __important__: ~~old~~ **_new_** text with `inline code` and a [link](https://example.com).
@@ -133,7 +133,7 @@ TEST_CASE("markdown blocks: marks piled up on a letter end with its line") {
   CHECK(std::ranges::any_of(shapes, [](const auto& shape) { return shape.clip.height() < 50; }));
 }
 
-// The order of the sections as seen, from the left.
+// Compares the order of the sections as they are seen, from the left.
 TEST_CASE("markdown blocks: names, pictures and bold words keep their places among words that run from the right") {
   ::testing::Client client;
   const auto draw = [&](Context& ctx) {

@@ -7,10 +7,10 @@
 
 namespace ui::rich_text {
 
-// A message in plain text, for where nothing of it can be clicked: names stand for its mentions, and its spoilers stay
-// covered unless the user has them all shown.
+// A message as plain text, for places where nothing in it can be clicked. Mentions become names, and spoilers stay
+// covered unless the user has chosen to show them all.
 std::string preview_text(App&, const discord::model::Message&);
-std::string preview_text(App&, const discord::model::Message&, std::string_view part);  // such as an embed's
-std::string preview_line(App&, const discord::model::Message&);                         // the first line of that
+std::string preview_text(App&, const discord::model::Message&, std::string_view part);  // one part, such as an embed's
+std::string preview_line(App&, const discord::model::Message&);                         // only the first line
 
 }

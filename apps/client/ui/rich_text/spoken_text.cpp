@@ -64,7 +64,7 @@ class Words {
     text_ += words;
   }
 
-  // One cover lies on all pieces of a spoiler.
+  // All pieces of a spoiler share one cover, so "[SPOILER]" is said once.
   bool covers(uint64_t spoiler) {
     if (is_revealed(app_, message_.id, spoiler)) return false;
     if (cover_ != spoiler) text_ += fmt::format("[{}]", i18n::translate("SPOILER"));
@@ -75,7 +75,7 @@ class Words {
   App& app_;
   const Message& message_;
   std::string text_;
-  std::optional<uint64_t> cover_;  // the last words were this one's
+  std::optional<uint64_t> cover_;  // the covered spoiler that the last words belong to
 };
 
 }

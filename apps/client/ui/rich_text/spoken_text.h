@@ -8,8 +8,8 @@
 
 namespace ui::rich_text {
 
-// What draw_markdown shows of that text, for somebody who hears it or where there is no room for its look: without the
-// marks, names in the place of mentions, and "[SPOILER]" in that of what is still covered.
+// The text as draw_markdown shows it, for screen readers or places without room for its look: without formatting marks,
+// with names for mentions, and with "[SPOILER]" for what is still covered.
 std::string spoken_text(App&, const discord::model::Message&, std::string_view text);
 
 }

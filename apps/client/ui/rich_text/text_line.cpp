@@ -31,7 +31,7 @@ void TextLine::end_part(Sense sense, Draw draw) {
   parts_.push_back({.first = first, .end = job_.sections.size(), .sense = sense, .draw = std::move(draw)});
 }
 
-// A space that ends a row belongs to nobody: where words run from the right, it stands at the other side.
+// A space at the end of a row belongs to no part: in right-to-left text it is at the other side.
 void TextLine::find_boxes(bool of_words_too) {
   std::vector<size_t> part_of(galley_->job->sections.size());
   for (size_t i = 0; i < parts_.size(); ++i)
@@ -51,7 +51,7 @@ void TextLine::draw_part(Ui& ui, size_t index) {
   Part& part = parts_[index];
   if (part.boxes.empty()) return;
   Placed placed{.boxes = std::move(part.boxes), .part = index};
-  // Each box answers for itself: the rectangle around them all covers other parts.
+  // Each box takes clicks by itself, since the rectangle around them all would cover other parts.
   Sense sense = part.sense;
   const Id id = ui.id().with("part", index);
   for (size_t i = 0; i < placed.boxes.size(); ++i) {
@@ -86,7 +86,7 @@ float TextLine::width(Ui& ui) const {
 
 Response TextLine::place(Ui& ui) {
   galley_ = ui.painter().layout(std::move(job_));
-  Vec2 size;  // ends on whole pixels, unlike the galley's own
+  Vec2 size;  // whole pixels, unlike the galley's own size
   for (const auto& row : galley_->rows) size = {std::max(size.x, row.rect.max.x), row.rect.max.y};
   origin_ = ui.cursor();
   const Response line = ui.allocate_rect(Rect::from_size(origin_, size));
@@ -97,8 +97,9 @@ Response TextLine::place(Ui& ui) {
   }
   if (!ui.is_visible(line.rect)) return line;
   if (changed_) galley_ = ui.painter().layout(std::move(*changed_));
-  const Unseen unseen(ui);  // the parts have told their words
-  // The marks of vocalised Arabic stand beyond the line; piled up further, marks would cover other messages.
+  const Unseen unseen(ui);  // hidden from screen readers, since the parts have described their words
+  // The marks of vocalised Arabic may reach beyond the line. Many marks on top of each other are clipped, or they would
+  // cover other messages.
   Painter painter = ui.painter();
   const Rect ink = galley_->mesh_bounds.moved(origin_), clip = painter.clip();
   const float beyond = line_height_ / 2;

@@ -10,36 +10,37 @@
 
 namespace ui::rich_text {
 
-// One line of a text with names, pictures and links among its words, wrapping as it must. All of it is laid out
-// together: where words run from the right, nothing less than the line has an order.
+// One line of text with names, pictures and links among its words, wrapped where needed. All of it is laid out
+// together, since right-to-left words can only be put in order for a whole line.
 class TextLine {
  public:
   using Format = drawcore::text::SectionFormat;
 
-  // What a part has become.
+  // A part, once the line was laid out.
   struct Placed {
     Response response;
-    std::vector<Rect> boxes;  // in each row one, or several where directions mix
+    std::vector<Rect> boxes;  // one in each row, or several where text directions mix
     size_t part = 0;
   };
-  // Paints what lies behind the letters, and what stands in the room that the part has kept.
+  // Paints what is behind the part's letters, and fills the room that the part has kept.
   using Draw = std::function<void(const Placed&)>;
 
-  // All letters stand on one baseline, that far below the top of a row which holds nothing taller.
+  // All letters are on one baseline: `ascent` below the top of a row that holds nothing taller.
   TextLine(float most_width, float line_height, float ascent)
       : job_{.max_width = most_width, .fills_rows = true, .break_on_newline = false, .own_direction = true},
         line_height_(line_height),
         ascent_(ascent) {}
 
   void add(std::string_view letters, Format);
-  void add_room(float width, Format);  // for a picture, or none
+  void add_room(float width, Format);  // room for a picture, or just a gap
   uint32_t new_object() { return ++objects_; }
 
-  // All that was added since the last part is one. `draw` describes what it is; without one, it is words to be read.
+  // Everything added since the last part becomes a part. `draw` also describes it to screen readers; without `draw`,
+  // they read its words.
   void end_part() { end_part({}, {}); }
   void end_part(Sense, Draw);
 
-  // For `draw`: the letters of its part look different in this frame.
+  // Called by `draw`: change the look of its part's letters in this frame.
   void recolour(const Placed&, Colour);
   void underline(const Placed&, Colour);
 
