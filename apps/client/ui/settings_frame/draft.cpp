@@ -46,7 +46,7 @@ std::string_view warning_of(const AnyDraft& draft) {
                                  : std::string_view(draft.came_back);
 }
 
-// In a narrow window or a wordy language the warning takes two smaller lines.
+// In a narrow window or a language with long words the warning takes two smaller lines.
 void paint_warning(Ui& ui, const Rect& room, std::string_view warning, Colour ink) {
   const bool fits = caption_size(ui.painter(), warning, fonts::bold(15)).x < room.width();
   TextJob job{.max_width = std::max(room.width(), 1.f), .max_rows = 2};
@@ -117,8 +117,8 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
                     .line = {1, colours.border},
                     .shadow = {.offset = {0, 6}, .blur = 20, .colour = palette::black(120)}};
   const Rect bar = place.moved({alarmed ? shake(since) : 0, 0});
-  // The bar covers the rows below it. When leaving was refused the bar has the focus: the warning is heard, and Tab
-  // goes on to the buttons.
+  // Rows below the bar get no clicks. After a refusal to leave the page the bar has the focus: a screen reader says the
+  // warning, and Tab goes on to the buttons.
   ui.interact(bar, UNSAVED_BAR, {.click = true, .focusable = ui.ctx().has_focus(UNSAVED_BAR)})
       .describe(WidgetNode::Other, warning_of(*open.draft));
   ui.child({.rect = bar, .id = Id::of("unsaved_bar_contents")}, [&](Ui& ui) {
@@ -132,7 +132,8 @@ void draw_unsaved_bar(App& app, Ui& ui, const Rect& place) {
   });
 }
 
-// The control of the page that got the keyboard or a click last. A list of choices leaves that to its box.
+// The control on the page that last got the keyboard or a click. A choice in an open list doesn't count: its select box
+// does.
 Id control_in_use(OpenWindow& open, const Ui& page) {
   const Id now[]{page.ctx().focused().value_or(Id{}), last_clicked(page.ctx())};
   for (size_t i = 0; i < std::size(now); ++i) {
@@ -144,8 +145,8 @@ Id control_in_use(OpenWindow& open, const Ui& page) {
   return open.in_use;
 }
 
-// The bar comes over what was just used, and the toolkit scrolls a focused control only as far as the window's edge,
-// which is behind the bar.
+// The bar may cover the control that was just used. The toolkit scrolls a focused control only as far as the window's
+// edge, which is behind the bar.
 void keep_above_bar(App& app, Ui& page, const Rect& bar) {
   constexpr float GAP = 12;
   auto& open = app.state<OpenWindow>();

@@ -8,24 +8,24 @@
 
 namespace ui::settings_frame {
 
-// Called by "Save Changes". It checks the edits and sends them with settings_frame::send; the draft ends when all that
-// it sent has succeeded, unless it was edited further meanwhile. If it sends nothing, the edits stay. What the
-// answer to one of its requests sends next belongs to the save, too.
+// Called by "Save Changes". Checks the edits and sends them with settings_frame::send. If it sends nothing, the edits
+// stay. The draft ends when all its requests have succeeded, unless it was edited further meanwhile. A request that is
+// sent when another one is answered belongs to the save, too.
 template <class Record> using Save = void (*)(App&, const Record& before, const Record& edited);
 
-// What was edited of `before`, laid over what is saved now: base/merged.h.
+// Applies the user's edits of `before` to what is saved now: see base/merged.h.
 template <class Record> using Merge = Record (*)(const Record& before, const Record& edited, const Record& now);
 
-// The copy of `saved` that the page's controls edit; called in every frame. While the copy differs the unsaved-changes
-// bar shows and the page can't be left. What isn't edited follows `saved`, which others may change. During a save it
-// rests, and only what differs from the values on their way keeps the user. If they leave before its answer, the draft
-// comes back with its page, and so it does if the page went because its server or channel did. A page has one draft at
-// a time, a record with ==; `subject` is the role or member that it is about.
+// The copy of `saved` that the page's controls edit; call this in every frame. While the copy differs, the
+// unsaved-changes bar shows and the page can't be left. Fields that weren't edited follow `saved`, which others may
+// change, but not during a save; then only edits made since it began keep the user on the page. If the user leaves
+// before the answer, or the page goes because its server or channel did, the draft comes back with the page. A page has
+// one draft at a time, a record with ==; `subject` is the role or member that it is about.
 template <class Record>
 Record& draft(App&, const Record& saved, std::type_identity_t<Save<Record>>, std::type_identity_t<Merge<Record>>,
               Snowflake subject = {});
 
-void save_draft(App&);     // what "Save Changes" does; not while drawing
+void save_draft(App&);     // what "Save Changes" does; don't call it while drawing
 void discard_draft(App&);  // at the end of this pass
 
 struct AnyDraft {
@@ -38,12 +38,12 @@ struct AnyDraft {
   bool is_saving() const { return unanswered > 0; }
 
   Snowflake subject{};
-  int unanswered = 0;  // requests of the running save
+  int unanswered = 0;  // requests of the current save without an answer
   bool is_refused = false;
-  std::string came_back{};  // why it was refused, if its page was left meanwhile
+  std::string came_back{};  // the error, if the save was refused after the user had left the page
 };
 std::shared_ptr<AnyDraft>& draft_slot(App&);
-std::shared_ptr<AnyDraft> take_waiting(App&, const char* type, Snowflake subject);  // null: none came back
+std::shared_ptr<AnyDraft> take_waiting(App&, const char* type, Snowflake subject);  // null: none is waiting
 
 template <class Record> struct Draft : AnyDraft {
   Record before, edited, sent;

@@ -15,7 +15,7 @@ constexpr std::string_view PNG = "\x89PNG\r\n\x1A\n and so on";
 struct Form {
   app::Action page;
   const char *filled_in, *field;
-  std::vector<std::string> methods;  // of the two saves
+  std::vector<std::string> methods;  // the methods of the two saves
 };
 
 // clang-format off

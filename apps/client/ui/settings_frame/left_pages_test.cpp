@@ -8,7 +8,7 @@
 #include "testing/server_settings.h"
 #include "testing/walk.h"
 
-// What is changed in the settings arrives, whatever becomes of the window while it is on its way.
+// Changes made in the settings arrive, whatever happens to the window while they are on their way.
 namespace {
 
 using namespace discord::testing;
@@ -19,7 +19,7 @@ constexpr std::string_view PNG = "\x89PNG\r\n\x1A\n and so on";
 
 struct Change {
   app::Action page;
-  const char *way, *last_step;  // which sends it
+  const char *way, *last_step;  // the step that sends the change
 };
 
 // clang-format off
@@ -59,21 +59,21 @@ const Change CHANGES[] = {
 
 enum class Meanwhile : uint8_t { Nothing, Closes, OpensAgain, Reloads };
 
-// All that the service has been told.
+// Everything that was sent to the service.
 std::string told(Owner& owner) {
   std::string all;
   for (const Seen& seen : owner.server.seen("/"))
     if (seen.method != "GET") all += seen.method + " " + seen.path + " " + seen.body.substr(0, 200) + "\n";
-  static const std::regex new_ids("[0-9]{17,}|[0-9a-f]{32,}");  // others in each world
+  static const std::regex new_ids("[0-9]{17,}|[0-9a-f]{32,}");  // they differ in each test world
   return std::regex_replace(all, new_ids, "ID");
 }
 
 struct Outcome {
   std::string told;
-  size_t requests = 0;  // up to the change
+  size_t requests = 0;  // requests that were sent until the change was made
 };
 
-// The request with the number `held` takes as long as what happens meanwhile.
+// Holds back the answer to request number `held` until `meanwhile` has happened.
 Outcome make(const Change& change, Meanwhile meanwhile, size_t held) {
   Owner owner;
   const auto open = [&] {

@@ -10,7 +10,7 @@
 namespace ui::settings_frame {
 namespace {
 
-// A page that waits for something pasted has changed, too.
+// A page that waits for a paste counts as changed, too.
 bool has_unsaved_form(App& app) {
   const Page* const page = app.state<OpenWindow>().page;
   return (page && page->is_unsaved && page->is_unsaved(app)) || open_layers::holds_words(app.ctx()) ||
@@ -24,7 +24,7 @@ Snowflake target(App& app) {
 }
 
 void leave(App& app, app::Action then) {
-  // The answer to a save may come after its window has closed.
+  // This may be called for the answer to a save, after the window has closed.
   app.later([asked = opening(app), then = std::move(then)](App& app) {
     if (opening(app) == asked) leave_now(app, then);
   });
@@ -42,7 +42,7 @@ void leave_now(App& app, const app::Action& then) {
     app.ctx().request_focus(UNSAVED_BAR);
     return app.ctx().request_redraw();
   }
-  // What they have just sent may be saved before they answer.
+  // What the user has just sent may be saved before they answer the question.
   if (has_unsaved_form(app))
     return ask(app,
                {.title = "Careful — you have unsaved changes!", .confirm = "Discard Changes", .foot = modal::Foot::Row},

@@ -10,7 +10,7 @@
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"
 
-// What a page of a settings window is, and what it may ask of the window around it.
+// What a page of a settings window is, and what it can ask of the window around it.
 namespace ui::settings_frame {
 
 // A part of a long page. The window draws its heading, lists it in the sidebar and scrolls to it.
@@ -21,24 +21,24 @@ struct Section {
 };
 
 struct Page {
-  const char* key = "";  // by which wishes name it: "BANS"
+  const char* key = "";  // the name that wishes use for it: "BANS"
   const char* title = "";
   const char* icon = "";
   bool (*is_allowed)(const store::Store&, Snowflake target) = nullptr;            // null: always
-  const char* (*sidebar_title)(const store::Store&, Snowflake target) = nullptr;  // where it varies
+  const char* (*sidebar_title)(const store::Store&, Snowflake target) = nullptr;  // if it isn't always `title`
 
   void (*draw)(App&, Ui&) = nullptr;
   std::span<const Section> sections{};  // below what `draw` draws
-  void (*run)(App&) = nullptr;          // in place of both: a red entry that acts, such as "Log Out"
+  void (*run)(App&) = nullptr;          // instead of both: a red entry that does something at once, such as "Log Out"
 
-  // Whether a form with buttons of its own holds something that isn't saved: whoever leaves is then asked first. It
-  // reads the page's state alone, since the page can't be drawn while its user lacks the right, or its data.
+  // Whether a form with buttons of its own contains something unsaved. If so, the user is asked before they leave. Read
+  // only the page's state here: the page can't be drawn if its data is missing or its user lacks the right.
   bool (*is_unsaved)(App&) = nullptr;
 
-  void (*reselected)(App&) = nullptr;  // its entry was clicked again: back from an editor to its list
-  void (*left)(App&) = nullptr;        // for another page, or by closing
+  void (*reselected)(App&) = nullptr;  // its entry was clicked again: go back from an editor to the list
+  void (*left)(App&) = nullptr;        // the user went to another page or closed the window
 
-  bool (*holds)(const text::Sought&) = nullptr;  // for the search, where rows have no section
+  bool (*holds)(const text::Sought&) = nullptr;  // whether the search finds it, if its rows aren't in sections
 };
 
 // A line of a window's table: a page, or the title of the group of pages that follows it.
@@ -50,14 +50,15 @@ struct Entry {
   const char* group = "";
 };
 
-Snowflake target(App&);  // the guild or channel whose settings show
+Snowflake target(App&);  // the guild or channel whose settings are shown
 
-// What a page remembers: the one value of that type, made when first asked for and dropped when the window closes.
+// What a page remembers: one value of each type. It is created when it is first asked for, and dropped when the window
+// closes.
 template <class State> State& state(App&);
 
-// Whatever shows something else in the place of what is edited calls `leave`: another page, another role, a reload.
-// `then` runs at the end of this pass, or never while there are unsaved changes, whose bar shakes. A save on its way
-// keeps nobody, however long its answer takes.
+// Call `leave` before something else replaces what is being edited: another page, another role, a reload. `then` runs
+// at the end of this pass, but not while there are unsaved changes: their bar shakes instead. A save on its way doesn't
+// hold the user up, however long its answer takes.
 void leave(App&, app::Action then);
 
 void go_to(App&, std::string_view page_key);
@@ -65,7 +66,7 @@ void ask_to_close(App&);
 
 void scroll_to_top(App&);
 
-void forbidden_notice(Ui&);  // in place of what the user lacks the right for
+void forbidden_notice(Ui&);  // shown if the user lacks the right to see a page
 
 std::shared_ptr<void>& state_slot(App&, const char* type);
 

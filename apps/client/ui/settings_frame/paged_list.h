@@ -12,7 +12,7 @@
 
 namespace ui::settings_frame {
 
-// Takes the space of all rows and calls `draw_row` for those in view. True: the end of the list is in view.
+// Takes up the space of all rows, and calls `draw_row` for the visible ones. True: the end of the list is in view.
 bool visible_rows(Ui&, size_t count, float row_height, FunctionRef<void(Ui&, size_t row)> draw_row);
 
 struct ListTexts {
@@ -32,23 +32,23 @@ template <class Item> struct ListKind {
   ListTexts texts;
 };
 
-// What PagedList does whatever its items are.
+// The part of PagedList that doesn't depend on the type of its items.
 class ListPaging {
  protected:
-  // True: the end shows, so one more page is wanted.
+  // True: the end of the list is in view, so one more page is wanted.
   bool draw(Ui&, const ListTexts&, size_t count, bool is_complete, float row_height,
             FunctionRef<bool(const text::Sought&, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
 
-  size_t pages_ = 1;  // that are wanted
+  size_t pages_ = 1;  // how many to load
 
  private:
   std::string search_;
-  std::vector<size_t> found_;                               // the rows, as places among the items
-  std::pair<std::string, size_t> found_for_{"", SIZE_MAX};  // that search among so many items
+  std::vector<size_t> found_;                               // the indices of the items that match the search
+  std::pair<std::string, size_t> found_for_{"", SIZE_MAX};  // the search text and number of items of `found_`
 };
 
-// A search field above a list that the service hands out in pages; the next one is asked for when the end of the list
-// comes into view. It belongs into a settings_frame::state.
+// A search field above a list that the service sends in pages. The next page is requested when the end of the list
+// comes into view. Keep it in a settings_frame::state.
 template <class Item> class PagedList : ListPaging {
  public:
   explicit PagedList(const ListKind<Item>& kind) : kind_(kind) {}
@@ -79,7 +79,7 @@ template <class Item> class PagedList : ListPaging {
     ui.ctx().request_redraw();
   }
 
-  void forget(App& app) {  // the list is loaded anew, and the search stays
+  void forget(App& app) {  // the list is loaded anew; the search text stays
     app::forget(app, kind_.page(target(app), {}));
     pages_ = 1;
   }

@@ -21,7 +21,7 @@ struct Asked {
   double since = 0;                   // InputState::time
 };
 
-// A question about unsaved changes waits a moment for a save that is on its way, and may then be needless.
+// A question about unsaved changes waits a moment for a save on its way, which may make it needless.
 bool is_awaited(App& app, Context& ctx, const Asked& asked) {
   constexpr double PATIENCE = 1;
   const double left = asked.since + PATIENCE - ctx.input().time;

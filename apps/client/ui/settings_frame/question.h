@@ -9,12 +9,12 @@ struct Question {
   Caption title, text{};
   Caption confirm = "Okay";
   ButtonKind kind = ButtonKind::Danger;
-  modal::Foot foot = modal::Foot::Strip;  // that of server settings
+  modal::Foot foot = modal::Foot::Strip;  // the look of server settings
 };
 
-// A yes/no dialog, for any room. `confirmed` runs after the dialog has closed. One that a settings window
-// asks closes with that window, so `confirmed` may trust target() and state(). Once `is_needed` says no, `confirmed`
-// runs unasked.
+// Shows a yes/no dialog; any room may use it. `confirmed` runs after the dialog has closed. A question that a settings
+// window asks closes with the window, so `confirmed` may rely on target() and state(). As soon as `is_needed` returns
+// false, `confirmed` runs without an answer.
 void ask(App&, Question, app::Action confirmed, bool (*is_needed)(App&) = nullptr);
 
 void draw_question(App&, Context&);  // a frame piece

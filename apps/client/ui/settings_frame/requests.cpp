@@ -10,7 +10,7 @@
 namespace ui::settings_frame {
 namespace {
 
-// Until the answers are there, the old ones show.
+// The old data shows until the answers are here.
 void ask_anew(App& app) {
   for (const std::string& path : app.state<OpenWindow>().loaded) app::reload(app, {.path = path});
 }
@@ -64,7 +64,7 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
   const Sending sent = app::login_state<Sendings>(app, account).all.emplace_back(call.method, call.path, call.record);
   const std::shared_ptr<AnyDraft> saved_draft = open.draft_being_sent;
   if (saved_draft) ++saved_draft->unanswered;
-  // A save of several steps goes on after the window has closed, in a copy that shares the states of the pages.
+  // If the window has closed, a save of several steps goes on in a copy of it, which shares the states of its pages.
   const auto answered = [=, window = open](App& app, app::AnyAnswer& answer, AsOf as_of) mutable {
     auto& open = app.state<OpenWindow>();
     const bool has_closed = open.opening != window.opening;
@@ -78,8 +78,8 @@ void send_any(App& app, const routes::Call& call, app::Refused refused, app::Cal
     if (!answer && !answer.error().leaves_open()) ask_anew(app);
     if (saved_draft) note_save_answered(app, saved_draft, answer ? nullptr : &answer.error());
   };
-  // Nobody puts the answer where the page reads it, or sends the next step of a save. So what isn't saved by now is an
-  // unsaved change.
+  // By now nothing puts the answer where the page reads it, or sends the next step of a save. So whatever isn't saved
+  // yet counts as an unsaved change.
   const auto afterwards = [=, tell = succeeded.afterwards](App& app, const auto& asked, const app::ApiError* refusal) {
     note_answered(app, account, sent);
     tell(app, asked, refusal);

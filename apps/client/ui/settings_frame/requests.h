@@ -7,30 +7,31 @@
 // Requests that belong to the open settings window.
 namespace ui::settings_frame {
 
-// Like app::load, and asks anew whenever somebody else may have changed it: in every opening of the page, after a
-// refusal, and when the gateway tells anything of the server.
+// Like app::load, but loads again whenever somebody else may have changed the data: each time the page is opened, after
+// a refusal, and when the gateway reports a change of the server.
 template <class T> app::Loaded<T> load(App&, const routes::Route<T>&);
-uint64_t note_load(App&, const routes::Call&);  // the version with which a page's own app::load does the same
-void server_changed(App&, Snowflake guild);     // as the gateway tells
-void session_began(App&);                       // the gateway doesn't tell what changed before its session
+uint64_t note_load(App&, const routes::Call&);  // the version that a page passes to app::load to get the same behaviour
+void server_changed(App&, Snowflake guild);     // called for events of the gateway
+void session_began(App&);                       // the gateway doesn't report what changed before its session
 
-// A refusal becomes a toast: `failure` with the error in its "{e}"; an app::Refused in its place finds
-// its own words. `succeeded` is called as (App&, T, AsOf), of which it may leave out each but the first. If the window
-// has closed meanwhile, both still find the target() and the state() of then, and what they send is sent: a save
+// If the request is refused, a toast shows `failure` with the error in its "{e}". An app::Refused in place of `failure`
+// handles the refusal itself. `succeeded` is called as (App&, T, AsOf), and may leave out all but the first. If the
+// window has closed meanwhile, both still get its target() and state(), and may send further requests, so that a save
 // doesn't end halfway.
 template <class T, class Failure, class Succeeded> void send(App&, const routes::Route<T>&, Failure failure,
                                                              Succeeded succeeded);
 
-// `send` from a dialog or another form of a page, whose state is state<Form>(app): see app/forms.h. The form closes if
-// its kept() is still what was sent; if its user has written on, `succeeded` gets it after the App, else null.
+// Like `send`, for a dialog or another form of a page whose state is state<Form>(app): see app/forms.h. The form closes
+// if its kept() is still what was sent. `succeeded` gets a Form* after the App: the form if its user has changed it
+// meanwhile, otherwise null.
 template <class Form, class T, class Succeeded>
 void send_form(App&, const routes::Route<T>&, const char* failure, Succeeded succeeded);
-template <class Form, class Callback> auto while_open(App&, Callback picked);  // what is picked for it elsewhere
+template <class Form, class Callback> auto while_open(App&, Callback picked);  // for something picked elsewhere
 
-// For a save whose `succeeded` sends more: a reload meanwhile ends the save halfway, and then `failure` is told.
+// For a save whose `succeeded` sends more requests. If a reload ends the save halfway, a toast shows `failure`.
 app::Afterwards rest_is_lost(const char* failure);
 
-bool is_sending(App&, const routes::Call&);  // one of that method, path and record
+bool is_sending(App&, const routes::Call&);  // a request with that method, path and record
 
 Opening opening(App&);  // of the window
 void send_any(App&, const routes::Call&, const char* failure, app::Callback<void*> succeeded);
@@ -64,7 +65,7 @@ void send_form(App& app, const routes::Route<T>& route, const char* failure, Suc
   if (asked.is_sending()) return;
   asked.set_sending(true);
   const auto form =
-      std::static_pointer_cast<Form>(state_slot(app, &base::type_key<Form>));  // it may outlast its window
+      std::static_pointer_cast<Form>(state_slot(app, &base::type_key<Form>));  // the form may outlive its window
   const auto close = [=, sent = app::copies(app::kept_by(*form))]() -> Form* {
     asked.set_sending(false);
     if (form->opening != asked) return nullptr;

@@ -52,8 +52,8 @@ std::optional<size_t> best_section(const Page& page, const text::Sought& query) 
   return {};
 }
 
-// The page to which Enter leads from the search: one that is called so, else one with such a heading. Null: nothing is
-// found.
+// The page that Enter in the search leads to: one with such a title, or otherwise one with such a heading. Null:
+// nothing was found.
 const Page* best_hit(App& app, const text::Sought& query) {
   const auto& open = app.state<OpenWindow>();
   if (query.empty()) return nullptr;
@@ -68,7 +68,7 @@ const Page* best_hit(App& app, const text::Sought& query) {
   return best == hits.end() ? nullptr : *best;
 }
 
-// What is typed on a page's buttons is the next search.
+// What is typed while a button of the page has the focus becomes the next search.
 void take_words(App& app, std::string_view search) {
   Context& ctx = app.ctx();
   if (ctx.has_focus(search_id())) return;
@@ -76,7 +76,7 @@ void take_words(App& app, std::string_view search) {
   if (ctx.has_focus(search_id())) focus_to_replace(ctx, search_id(), search);
 }
 
-// True: Enter was pressed in it.
+// True: Enter was pressed in the search field.
 bool draw_search(App& app, Ui& ui, std::string& search) {
   constexpr float INSET = 8;
   take_words(app, search);
@@ -133,8 +133,8 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
   return row;
 }
 
-// Below its row stand the sections of the shown page or, during a search, those that were found.
-// Enter in the search field picks the page that it offers, Down leads to it and so to the others.
+// Below the page's row are the sections of the shown page or, during a search, the sections that were found. Enter in
+// the search field opens the page marked as `is_offered`; Down moves to it, and from there to the others.
 void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_offered, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
@@ -150,7 +150,7 @@ void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, b
     speak_choice(ui.ctx(), row, i18n::translate(title));
     if (ui.input().consume(Key::ArrowDown)) ui.ctx().request_focus(row.id);
   }
-  // A row that was clicked stays under the pointer.
+  // The sidebar doesn't scroll if the row can be seen, so a row that was clicked stays under the pointer.
   if (selected && !ui.sizing_pass() && open.page_in_sight != &page) {
     open.page_in_sight = &page;
     if (!ui.clip_rect().contains(row.rect)) ui.scroll_to(row.rect.grown(0, 40));
@@ -180,7 +180,7 @@ void draw_sidebar(App& app, Ui& ui) {
   const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings"), .current = open.page_row});
   const text::Sought query(text::trim(open.search));
   const Page* offered = best_hit(app, query);
-  const char* group = "";  // its title waits for a page that shows
+  const char* group = "";  // its title is only drawn with the first page that shows
   bool has_found = query.empty();
   for (const Entry& entry : window.entries()) {
     if (!entry.page) {
@@ -194,13 +194,13 @@ void draw_sidebar(App& app, Ui& ui) {
       });
     }
   }
-  if (is_entered && !offered) ui.ctx().request_focus(search_id());  // it led nowhere
+  if (is_entered && !offered) ui.ctx().request_focus(search_id());  // Enter found nothing, so the user can go on typing
   if (!has_found) {
     speak_no_match(ui, "No results found.");
     draw_group_title(ui, window.shape, "No results found.");
   }
   if (window.draw_foot) window.draw_foot(app, ui);
-  keep_view_still(ui);  // pages come and go with their user's rights, and sections with the page
+  keep_view_still(ui);  // pages appear and disappear with the user's rights, and sections with the open page
 }
 
 }

@@ -25,7 +25,7 @@ namespace {
 constexpr float NARROWEST_COLUMN = 240, WIDEST_COLUMN = 740, TO_COLUMN = 40;
 constexpr float BELOW_PAGE = 140;  // keeps the last rows clear of the unsaved-changes bar
 constexpr float CARD_HEADER = 50, CARD_RADIUS = 12;
-constexpr float SHEET_HEADER = 44;  // of a narrow one, whose close button has no room beside the page
+constexpr float SHEET_HEADER = 44;  // for a narrow window, whose close button has no room beside the page
 
 struct History {
   uint64_t visits = 0;
@@ -47,7 +47,7 @@ Geometry card_in(const Rect& screen) {
   constexpr float WIDEST = 1220, SIDEBAR = 272, NARROWEST_SIDEBAR = 160;
   const float margin = screen.width() >= 900 ? 40 : 16;
   const Rect window = screen.grown(-std::round(std::max((screen.width() - WIDEST) / 2, margin)), -margin);
-  // A window of the least size, zoomed to 200 %, is 470 wide.
+  // The smallest window, zoomed to 200 %, is only 470 wide.
   const float sidebar = std::clamp(window.width() - NARROWEST_COLUMN - 32, NARROWEST_SIDEBAR, SIDEBAR);
   const Rect content{window.min + Vec2{sidebar, CARD_HEADER}, window.max};
   const float column = std::clamp(content.width() - 2 * TO_COLUMN, NARROWEST_COLUMN, WIDEST_COLUMN);
@@ -83,7 +83,7 @@ Geometry narrow_sheet_in(const Rect& screen) {
 }
 
 Geometry sheet_in(const Rect& screen) {
-  constexpr float BESIDE_COLUMN = 140;  // where the close button stands
+  constexpr float BESIDE_COLUMN = 140;  // room for the close button
   const Rect window = below_title_bar(screen);
   const float extra = std::round(std::max(0.f, screen.width() - 1018) / 2);
   const Rect content{window.min + Vec2{218 + extra, 0}, window.max};
@@ -142,8 +142,8 @@ void draw_escape_button(App& app, Ui& ui, const Geometry& at) {
   if (cross.clicked()) ask_to_close(app);
 }
 
-// The sidebar marks the last section whose heading is in the upper third of the view, or above it; at the top the
-// first.
+// The sidebar marks the last section whose heading is in the upper third of the view or above it. At the top of the
+// page it marks the first.
 void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Rect& view) {
   auto& open = app.state<OpenWindow>();
   size_t in_view = 0;
@@ -159,7 +159,7 @@ void draw_sections(App& app, Ui& ui, std::span<const Section> sections, const Re
   if (std::exchange(open.wanted_section, {})) open.mark_rests = true;
   if (!open.mark_rests) open.section = in_view;
 
-  // What loads later moves the heading that was asked for; the view goes after it until the user takes over.
+  // Parts that load later move the heading that was asked for. The view follows it until the user scrolls or clicks.
   const float height = std::round(ui.min_rect().height());
   const float last_height = std::exchange(state<LastPage>(app).height, height);
   if (height == last_height || !open.mark_rests) return;
@@ -193,7 +193,8 @@ void draw_column(Ui& ui, const ScrollArea& scroll, const Column& column, Body bo
   });
 }
 
-// What others change above moves nothing away from somebody at work. At its top a page that still loads may grow.
+// Changes by others further up must not move what the user is working on. At the top, a page that is still loading may
+// grow.
 void hold_still(App& app, Ui& page, const Geometry& at) {
   const auto& open = app.state<OpenWindow>();
   const bool is_scrolled = page.max_rect().min.y < at.content.min.y + at.above_page;
@@ -205,11 +206,11 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   auto& open = app.state<OpenWindow>();
   const bool is_card = open.window->shape == Shape::Card;
   name_layer(ui, WidgetDetails::Dialog, open.page ? i18n::translate(open.page->title) : "");
-  ui.allocate_rect(at.window, {.click = true});  // no click falls through
+  ui.allocate_rect(at.window, {.click = true});  // clicks don't reach what is behind it
   is_card ? paint_card(app, ui, at) : paint_sheet(ui, at);
 
   ScrollArea sidebar{.id = Id::of("settings_sidebar", is_card), .shrink_y = false};
-  if (!open.page_in_sight) sidebar.offset = Vec2{};  // not where the last window left it
+  if (!open.page_in_sight) sidebar.offset = Vec2{};  // otherwise it would be scrolled as in the last window
   draw_column(ui, sidebar, {at.sidebar, at.sidebar_indent, at.sidebar_width, at.sidebar_margin, at.sidebar_margin},
               [&](Ui& ui) { draw_sidebar(app, ui); });
 
@@ -230,7 +231,7 @@ void draw_contents(App& app, Ui& ui, const Geometry& at) {
   draw_unsaved_bar(app, ui, bar);
 }
 
-// Whoever has unsaved changes is warned once, and sees what they went on to when those are saved or thrown away.
+// A user with unsaved changes is warned once. What they turned to appears when the changes are saved or discarded.
 void make_way(App& app) {
   auto& open = app.state<OpenWindow>();
   const auto wanted = panels_wanted_in(app.ctx());
@@ -357,15 +358,15 @@ void draw(App& app, Context& ctx) {
   const Id id = window_id(open.window->shape);
   open_layers::Turn turn = open_layers::enter(ctx, id, open_layers::Kind::Cover);
   if (std::exchange(turn.makes_way, false)) make_way(app);
-  if (!is_card) pass_on_words(ctx, {Order::Foreground, id});  // a card has its search for them
+  if (!is_card) pass_on_words(ctx, {Order::Foreground, id});  // in a card, the search field gets what is typed
   const auto backdrop = is_card ? std::optional(open_layers::paint_backdrop(ctx, id, DIM)) : std::nullopt;
   const Area area{.id = id, .order = Order::Foreground, .pos = at.window.min};
   const Response shown = area.show(ctx, [&](Ui& ui) { draw_contents(app, ui, at); });
   if (backdrop) ctx.set_sublayer(backdrop->layer, shown.layer);
 
   const bool was_typing = std::exchange(open.had_keyboard, is_typing(ctx)) && is_card;
-  if (was_typing && !(open.draft && open.draft->is_changed())) return;  // only the field is left
-  const bool is_pressed_beside = backdrop && backdrop->down();          // not on a notice
+  if (was_typing && !(open.draft && open.draft->is_changed())) return;  // leaves only the text field, not the window
+  const bool is_pressed_beside = backdrop && backdrop->down();          // false if the press was on a notification
   if (open_layers::closed_by_escape(ctx, turn) ||
       (is_pressed_beside && open_layers::closed_by_press(ctx, turn, {&at.window, 1})))
     ask_to_close(app);

@@ -66,7 +66,7 @@ void draw_list(App& app, Ui& ui) {
   state<Bans>(app).list.draw(app, ui);
 }
 
-// More than a window has room for.
+// More rows than fit into a window.
 void draw_switches(App& app, Ui& ui) {
   Names& names = draft(app, Names{}, save_names, merge_names);
   for (int row = 0; row < 40; ++row) {
@@ -115,7 +115,7 @@ TEST_CASE_FIXTURE(Settings, "settings: unsaved changes hold the page and the win
   ana.key(Key::R, {.ctrl = true});
   REQUIRE(ana.shows(UNSAVED));
 
-  for (int i = 0; i < 60; ++i) ana.frame();  // until the bar stands still
+  for (int i = 0; i < 60; ++i) ana.frame();  // until the bar stops shaking
   ana.click("Reset");
   CHECK_FALSE(ana.shows("Chef"));
   ana.key(Key::Escape);
@@ -246,7 +246,7 @@ TEST_CASE_FIXTURE(Settings, "settings: who leaves a form with buttons of its own
   ana.click("List");
   ana.key(Key::Escape);
   CHECK(ana.shows("Be kind"));
-  is_allowed = false;  // somebody takes the right meanwhile
+  is_allowed = false;  // the user loses the right meanwhile
   ana.key(Key::Escape);
   ana.click("Discard Changes");
   CHECK_FALSE(is_open(ana.app, OWN));
