@@ -34,16 +34,16 @@ namespace {
 struct PendingCommand {
   std::shared_ptr<const SlashCommand> command;
   std::vector<std::string> values;  // one for each option
-  bool is_open = true;              // else refused, and waits until it is chosen again
+  bool is_open = true;              // false: it was refused, and waits until the user chooses it again
 };
 
-// What was filled in belongs to the login and the channel, like a draft, and waits there while the user is elsewhere.
+// What the user has filled in is kept for each login and channel, like a draft, while they are elsewhere.
 struct PendingCommands {
   std::map<Snowflake, PendingCommand> by_channel;
 };
 
 struct Panel {
-  bool is_shown = false;  // since the user came to this channel
+  bool is_shown = false;  // since the user opened this channel
   static constexpr auto lives = app::Lives::Channel;
 };
 
@@ -59,14 +59,14 @@ void put_pending(App& app, Snowflake channel, PendingCommand pending) {
   app.state<Panel>().is_shown = false;
 }
 
-// The index may have been loaded anew.
+// Compares the contents, since the commands may have been loaded again.
 bool is_same(const SlashCommand& one, const SlashCommand& other) {
   return one.application.id == other.application.id && one.options.size() == other.options.size() &&
          command_display_name(one) == command_display_name(other);
 }
 
-// A command that is refused or gets no answer comes back with what was typed. A user who writes there by then finds it
-// when they choose the command again.
+// A command that is refused or gets no answer comes back with what was typed. If the user is writing something else
+// there by then, it waits until they choose the command again.
 void send_command_use(App& app, const routes::Route<>& route, const std::string& nonce, Snowflake channel,
                       const PendingCommand& pending) {
   interactions::on_failure(app, nonce, [channel, failed = pending](App& app) mutable {
@@ -74,7 +74,7 @@ void send_command_use(App& app, const routes::Route<>& route, const std::string&
     if (!pending_in(app, channel)) put_pending(app, channel, failed);
   });
   app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
-    if (answer) return;  // the gateway tells how it ended
+    if (answer) return;  // the gateway reports the result
     app::toast_error(app, i18n::translate_format("Couldn't run the command: {error}",
                                                  {{"error", format::cause(answer.error().text)}}));
     interactions::finish(app, nonce, false);
@@ -93,7 +93,7 @@ bool takes_keys_by_id(const CommandOption& option) {
   return option.type != option_type::BOOLEAN && option.type != option_type::ATTACHMENT;
 }
 
-// The first option, or the button: Enter then sends.
+// The first option, or the button, so that Enter sends.
 Id first_stop(const SlashCommand& command) {
   return !command.options.empty() && takes_keys_by_id(command.options[0]) ? option_id(0) : send_button_id();
 }
@@ -104,14 +104,14 @@ bool is_written_in(const CommandOption& option) {
   return option.choices.empty() && std::ranges::find(TYPED, option.type) != std::end(TYPED);
 }
 
-// What is typed on the panel's buttons goes to its first empty text field.
+// What is typed while a button of the panel has the focus goes to its first empty text field.
 void take_words(App& app, const PendingCommand& pending) {
   for (size_t i = 0; i < pending.values.size(); ++i)
     if (is_written_in(pending.command->options[i]) && pending.values[i].empty())
       return take_words(app.ctx(), option_id(i));
 }
 
-// The panel has the keyboard when the user comes to it, and not when an answer brings it back elsewhere.
+// The panel takes the keyboard when it appears, but not if the user is working elsewhere when a refusal brings it back.
 void take_keyboard(App& app, Context& ctx, Snowflake channel) {
   if (std::exchange(app.state<Panel>().is_shown, true)) return;
   if (!ctx.focused() || ctx.has_focus(app::message_box(app, channel)))
@@ -186,14 +186,14 @@ void draw_header(Ui& ui, const SlashCommand& command, Wishes& wishes) {
   wishes.run |= button_at(ui, send, send_button_id(), "Send").clicked();
 }
 
-// True: Enter was pressed in it.
+// True: Enter was pressed in the field.
 bool draw_text_option(Ui& ui, const CommandOption& option, Id id, std::string& value) {
   const bool is_user = option.type == option_type::USER || option.type == option_type::MENTIONABLE;
   const std::string hint = is_user
                                ? i18n::translate_format("{hint} (user ID or username)", {{"hint", option.description}})
                                : option.description;
   const FieldAnswer answer = text_field(ui, {.text = value, .id = id, .label = only_heard(option.name), .hint = hint});
-  if (answer.submitted) answer.response.request_focus();  // the command may be refused
+  if (answer.submitted) answer.response.request_focus();  // keeps the focus, since the command may be refused
   return answer.submitted;
 }
 

@@ -16,7 +16,7 @@ namespace ui::compose_tools {
 namespace {
 
 constexpr float RAIL = 52, EDGE = 8, ROW = 50, HEADING = 26;
-constexpr float LEAST_ABOVE = 80;  // the title bar and the channel's header stay free
+constexpr float LEAST_ABOVE = 80;  // keeps the title bar and the channel's header free
 
 const std::string& application_of(const CommandEntry& entry) {
   return entry.command->application.name;
@@ -87,7 +87,7 @@ Response draw_row(Ui& ui, const Rect& row, const CommandEntry& entry, bool is_se
   paint_application_icon(ui, {row.min.x + 20, row.center().y}, entry);
 
   const FontSpec small = fonts::plain(12);
-  constexpr float NARROW = 360;  // then only the heading names the application
+  constexpr float NARROW = 360;  // below this width only the heading names the application
   const std::string source =
       row.width() < NARROW ? "" : cut_to_width(ui, command.application.name, small, row.width() / 4);
   const float source_left = row.max.x - 10 - text_width(ui, source, small);

@@ -6,17 +6,17 @@
 #include "ui/compose_tools/commands.h"
 #include "ui/widgets/names.h"
 
-// The list of slash commands above the message box, with a rail of their applications.
+// The list of slash commands above the message box, with a column of icons for their applications.
 namespace ui::compose_tools {
 
 struct CommandPicker {
   Rect above;
   const CommandEntries& all;
   const CommandEntries& matches;
-  Caption notice;                           // in place of an empty list
-  std::optional<std::string>& application;  // the rail's filter, by name
+  Caption notice;                           // shown in place of an empty list
+  std::optional<std::string>& application;  // the application that was picked in the column, by name
   size_t& selected;
-  bool by_keys = false;  // the selected row is scrolled to
+  bool by_keys = false;  // keys moved the selection: scroll to it
 };
 
 struct PickerAnswer {

@@ -23,11 +23,11 @@ namespace ui::compose_tools {
 namespace {
 
 struct Suggestions {
-  std::string draft;  // that the selection and the dismissal are about
+  std::string draft;  // the draft that `selected` and `is_dismissed` are for
   bool is_dismissed = false;
   size_t selected = 0;
-  bool is_steered = false;   // by the arrows or the pointer, since the last letter
-  bool is_accepted = false;  // while the commands were still being loaded
+  bool is_steered = false;   // the user has moved the selection since the last letter
+  bool is_accepted = false;  // Enter or Tab was pressed while the commands were still loading
   ListKeys keys;
   std::optional<std::string> application;
   std::optional<Rect> rect;
@@ -39,7 +39,7 @@ struct SpotifyPlaylists {
   Playlists answer;
 };
 
-// Spotify is asked only once its name is being typed.
+// Asks Spotify only once its name is being typed.
 void ask_for_playlists(App& app, const json::Value& connections, std::string_view typed) {
   constexpr std::string_view COMMAND = "/spotify";
   const auto is_spotify = [](const json::Value& account) { return account["type"].text() == "spotify"; };
@@ -59,7 +59,8 @@ CommandEntries load_connection_commands(App& app, std::string_view typed) {
   return connection_commands(*connections, app.state<SpotifyPlaylists>().answer);
 }
 
-// One word, or the beginning of a command of several. All else is a message that starts with a slash.
+// True for one word, or for the beginning of a command of several words. Anything else is a message that begins with a
+// slash.
 bool is_command_in_progress(std::string_view typed, const CommandEntries& all) {
   return text::words(typed).front() == typed || std::ranges::any_of(all, [&](const CommandEntry& entry) {
            return text::lower(command_display_name(*entry.command)).starts_with(typed);
@@ -68,7 +69,7 @@ bool is_command_in_progress(std::string_view typed, const CommandEntries& all) {
 
 struct Loaded {
   bool is_whole;
-  Caption notice;  // when nothing matches
+  Caption notice;  // shown if nothing matches
 };
 
 Loaded load_application_commands(App& app, Snowflake channel, CommandEntries& entries) {
@@ -97,7 +98,7 @@ CommandEntries filter_commands(CommandEntries entries, std::string_view typed,
   return entries;
 }
 
-// Enter runs what was typed: "/me" isn't "/timer", though that holds it.
+// Enter runs the command that was typed: for "/me" that isn't "/timer", though its name contains "me".
 size_t best_match(const CommandEntries& matches, std::string_view typed) {
   const auto rank = [&](const CommandEntry& entry) {
     const std::string name = text::lower(command_display_name(*entry.command));
@@ -132,7 +133,7 @@ std::optional<std::string> suggest_commands(App& app, Context& ctx, Snowflake ch
   }
   const ListKeys keys = std::exchange(state.keys, {});
   const bool is_edited = state.draft != draft;
-  if (is_edited && state.is_accepted && draft.starts_with(state.draft))  // Enter has ended those words
+  if (is_edited && state.is_accepted && draft.starts_with(state.draft))  // Enter has ended the command's name
     return state.draft + ' ' + std::string(draft.substr(state.draft.size()));
   if (is_edited) state = {.draft = std::string(draft), .application = state.application};
   state.rect.reset();

@@ -22,7 +22,7 @@ using namespace discord::model;
 struct Builtin {
   const char *name, *description;
   std::string_view face;  // appended to the message, which may then be empty
-  std::string_view mark;  // or put around it
+  std::string_view mark;  // or put on both sides of it
 };
 constexpr Builtin BUILTINS[] = {
     {"shrug", "Appends ¯\\_(ツ)_/¯ to your message.", "¯\\_(ツ)_/¯", ""},
@@ -40,7 +40,7 @@ constexpr Aliases ALIASES[] = {
     {"battlenet", "bnet"}, {"playstation", "psn"}, {"leagueoflegends", "league lol"},
 };
 
-// One thing that can be inserted of an account.
+// One text of a connected account that can be inserted.
 struct Offer {
   std::vector<std::string> path;
   std::string description;
@@ -118,7 +118,7 @@ void add_commands(CommandEntries& entries, const CommandIndex& index) {
   const size_t first = entries.size();
   for (const auto& command : index.commands)
     if (listed.empty() || !listed.contains(identity(*command))) entries.push_back({command});
-  // The picker heads each run of one application's commands, and the index may mix them.
+  // The picker shows a heading above each run of one application's commands, but the index may mix applications.
   std::map<Snowflake, size_t> order;
   const auto added = std::span(entries).subspan(first);
   for (const CommandEntry& entry : added) order.try_emplace(entry.command->application.id, order.size());

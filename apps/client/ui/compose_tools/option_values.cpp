@@ -36,8 +36,9 @@ std::string_view bare_user(std::string_view text) {
   return text;
 }
 
-// The people of the channel come first, and outside servers everybody else does, too. A username is unique. Another
-// name counts only if one person alone has it, so that nobody can take somebody's place by wearing their name.
+// Finds a user by name. The people of the channel come first; outside servers everybody else follows. A username is
+// unique. Any other name counts only if just one person has it, so that nobody can be mistaken for another by taking
+// their name.
 std::optional<Snowflake> user_called(const store::Store& store, Snowflake channel, std::string_view typed) {
   const std::string name = text::lower(typed);
   std::vector<Snowflake> namesakes;
@@ -88,7 +89,7 @@ Result<std::optional<Value>> option_value(const store::Store& store, Snowflake c
                                           std::string_view typed) {
   const std::string_view text = text::trim(typed);
   if (text.empty() && !option.required) return std::optional<Value>();
-  // A check box that was never touched says no.
+  // A check box that was never touched counts as "no".
   if (text.empty() && option.type != option_type::BOOLEAN)
     return refusal("Fill in {name} first.", {"name", option.name});
   const Result<Value> value = converted(store, channel, option, text);

@@ -9,7 +9,8 @@
 
 namespace ui::compose_tools {
 
-// What is sent for an option of a slash command; none: it was left empty, and may be. An error is for the user to read.
+// The value that is sent for an option of a slash command. None: the user left it empty, which is allowed. An error is
+// a text for the user.
 Result<std::optional<json::Value>> option_value(const store::Store&, store::Snowflake channel,
                                                 const discord::model::CommandOption&, std::string_view typed);
 

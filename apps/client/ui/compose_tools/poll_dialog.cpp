@@ -71,13 +71,13 @@ std::string name_of(const routes::NewPoll& poll) {
   return std::string(text::trim(poll.question));
 }
 
-// Whether the server has made a poll that was on its way when its account was left or the program ended.
+// Whether the server has created a poll that was on its way when the user left its account or the program ended.
 bool was_made(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   if (!poll.newest_before.value || poll.opening.is_sending()) return false;
   return poll.opening.has_arrived() || app::find_created(app, polls_in(channel), name_of(poll), poll.newest_before);
 }
 
-// A poll counts as being posted until the newest messages are known, which tell whether it has arrived.
+// A poll counts as being posted until the newest messages are loaded, which show whether it has arrived.
 bool is_posting(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   const auto* history = store::history(app.store(), channel);
   return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_complete()));
@@ -99,7 +99,7 @@ void post(App& app, Snowflake channel) {
 
 void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
   const auto take = [=](App&, drafts::NewPoll& poll, ReactionEmoji picked) {
-    // The service knows an emoji in one spelling only, with or without its variation selector.
+    // The service knows only one spelling of an emoji, with or without its variation selector.
     if (!picked.id) picked.name = emoji::unicode_emoji_text(picked.name).value_or(picked.name);
     if (place < poll.answers.size()) poll.answers[place].emoji = std::move(picked);
   };
@@ -108,8 +108,8 @@ void pick_emoji(App& app, Snowflake channel, size_t place, Vec2 button_corner) {
       app, {.at = button_corner + Vec2{8, -200}, .channel = channel, .picked = app::while_open(app, find, take)});
 }
 
-// Enter goes on to the next answer, of which there may always be one more. It is taken before the fields are drawn,
-// each of which it would leave.
+// Enter moves to the next answer, and adds one if needed. Call this before the fields are drawn, since Enter would
+// leave them.
 void step_on_enter(Context& ctx, const EntryIds& ids, std::vector<PollMedia>& answers) {
   for (size_t next = 0; next <= answers.size(); ++next) {
     if (!ctx.has_focus(next == 0 ? QUESTION_FIELD : ids[next - 1]) || !ctx.input().consume(Key::Enter)) continue;
@@ -133,7 +133,7 @@ void draw_question(Ui& ui, std::string& question) {
         palette::current().text_muted);
 }
 
-// True: it is to be removed.
+// True: its remove button was clicked.
 bool draw_answer(App& app, Ui& ui, Snowflake channel, size_t place, Id id, PollMedia& answer) {
   constexpr float HEIGHT = 40, BUTTON = 24, GAP = 8;
   const palette::Palette& colours = palette::current();
@@ -240,7 +240,7 @@ void draw_poll_dialog(App& app, Context& ctx) {
   if (answer == modal::Confirmed) app.later([=](App& app) { post(app, *channel); });
   if (answer != modal::Dismissed) return;
   if (!poll->opening.is_sending()) return close(app, *channel);
-  poll->opening.set_left(true);  // it shows again if it is refused
+  poll->opening.set_left(true);  // the dialog comes back if the poll is refused
 }
 
 }

@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "discord/model/snowflake.h"
 
-// "Create a Poll".
+// The dialog "Create a Poll".
 namespace ui::compose_tools {
 
 void open_poll_dialog(App&, discord::model::Snowflake channel);

@@ -110,7 +110,7 @@ TEST_CASE_FIXTURE(Poller, "who types on after Enter or Tab comes from a poll's q
     ana.type(text);
     ana.key(key);
   }
-  if (key == Key::Enter) ana.type("Perhaps");  // into a third answer
+  if (key == Key::Enter) ana.type("Perhaps");  // in a third answer
   ana.click("Post");
   CHECK(ben.shows("Yes I do"));
   CHECK(ben.shows("No"));
@@ -136,7 +136,7 @@ TEST_CASE_FIXTURE(Poller, "half a poll shows with its channel alone, and survive
   ana.type("Soup?");
   app::open_channel(ana.app, discord::testing::RECIPES);
   server.settle();
-  ana.screen.advance(1);  // the dialog fades
+  ana.screen.advance(1);  // until the dialog has faded out
   CHECK_FALSE(ana.shows("Soup?"));
   app::open_channel(ana.app, GENERAL);
   CHECK(ana.shows("Soup?"));

@@ -26,7 +26,7 @@ void open_schedule_dialog(App& app, Snowflake channel) {
   constexpr int64_t AHEAD = 15 * 60 * 1000;
   const auto soon = format::to_local(format::now_ms() + AHEAD);
   if (!soon) return;
-  // The next quarter of an hour after that.
+  // The first quarter of an hour after `soon`.
   const auto next =
       floor<minutes>(*soon) - minutes(floor<minutes>(*soon).time_since_epoch().count() % QUARTER) + minutes(QUARTER);
   app.state<ScheduleDialog>() = {channel, WallTime::of(next)};

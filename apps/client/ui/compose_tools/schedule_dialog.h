@@ -5,7 +5,7 @@
 
 namespace ui::compose_tools {
 
-// Picks the day and time at which the next message shall be sent.
+// Picks the day and time at which the next message will be sent.
 void open_schedule_dialog(App&, discord::model::Snowflake channel);
 void draw_schedule_dialog(App&, toolkit::Context&);  // a frame piece
 
