@@ -24,7 +24,7 @@ Result<void> refusal(const char* english, std::string_view value = {}) {
   return std::unexpected(base::Error{i18n::translate_format(english, {{"value", value}, {"today", recent_date(0)}})});
 }
 
-// A username is unique, so it wins over what others call themselves.
+// A username is unique, so it takes precedence over the names that others have chosen.
 const User* find_user(const store::Store& store, Snowflake channel, std::string_view typed) {
   const std::string wanted = text::lower(without_leading('@', typed));
   const auto is_wanted = [&](std::string_view name) { return !name.empty() && text::lower(name) == wanted; };
@@ -70,7 +70,7 @@ std::optional<local_days> parse_date(std::string_view typed) {
   return date.ok() ? std::optional(local_days(date)) : std::nullopt;
 }
 
-// None: before the service's first day, or a midnight that the clocks leap over.
+// None: the day is before the service began, or the clocks skip its midnight.
 std::optional<Snowflake> day_start_id(local_days day) {
   constexpr local_days LAST{std::chrono::year(2084) / 1 / 1};  // ids run out in that year
   return format::date_to_snowflake(std::chrono::year_month_day(std::min(day, LAST)));

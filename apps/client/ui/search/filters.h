@@ -7,7 +7,7 @@
 #include "discord/model/search_filter.h"
 #include "store/store.h"
 
-// The values that filters take, and what a query asks of the service.
+// The values that filters accept, and the request that a query becomes.
 namespace ui::search {
 
 struct HasValue {
@@ -19,9 +19,9 @@ inline constexpr HasValue HAS_VALUES[] = {
 };
 inline constexpr std::string_view AUTHOR_TYPES[] = {"user", "bot", "webhook"};
 
-std::string recent_date(int days_ago);  // local, as a filter takes it: "2024-03-05"
+std::string recent_date(int days_ago);  // in local time, as a filter accepts it: "2024-03-05"
 
-// Names are looked up as seen from that channel. An error is a sentence for the user.
+// Looks up names as they are shown in that channel. An error is a sentence for the user.
 Result<discord::model::SearchFilter> resolve_query(const store::Store&, const discord::model::Channel&,
                                                    std::string_view query);
 

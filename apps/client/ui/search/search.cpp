@@ -38,7 +38,7 @@ void add_page(Hits& hits, FoundMessages&& page) {
   std::ranges::move(page.messages, std::back_inserter(hits.found.messages));
 }
 
-// The results show in every channel of the server that was searched, or in the one conversation.
+// The results are shown in every channel of the server that was searched, or only in the conversation that was.
 bool is_open(App& app, const Search& search) {
   const app::Place& place = app::place(app);
   if (!search.guild) return place.channel == search.channel;
@@ -86,7 +86,7 @@ void load_older_hits(App& app) {
   filter.max_id = oldest;
   const auto add = [=](App& app, ApiResult<FoundMessages>&& page) {
     Hits* hits = last_hits(app);
-    // A second click has asked for the same page, or another search shows.
+    // A second click may have asked for the same page, or another search may be open by now.
     if (!hits || hits->found.messages.empty() || hits->found.messages.back().id != oldest) return;
     if (!app::failed(app, page, "Couldn't load messages: {e}")) add_page(*hits, std::move(*page));
   };

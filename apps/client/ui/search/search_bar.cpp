@@ -29,7 +29,7 @@ namespace {
 struct OpenList {
   bool with_more_filters = false;
   std::optional<size_t> highlight;
-  bool is_walked = false;  // in this pass, by the arrow keys
+  bool is_walked = false;  // the arrow keys have moved the highlight in this pass
   size_t count = 0;
   std::optional<Rect> rect;  // none: nothing to suggest
 };
@@ -39,11 +39,11 @@ struct Bar {
   std::string query;
   std::optional<OpenList> list;
   bool is_written_in = false;
-  bool list_waits = false;  // the list opens once one presses the field or writes in it
+  bool list_waits = false;  // the list opens when the user clicks the field or types in it
 };
 
 struct Bars {
-  std::map<Snowflake, Bar> by_place;  // a server or a conversation
+  std::map<Snowflake, Bar> by_place;  // by server or conversation
 };
 
 Bar& bar_of(App& app, const Channel& channel) {
@@ -65,8 +65,8 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
   return store::channel_display_name(store, channel);
 }
 
-// Answers its frame. In a narrow header it leaves room for the buttons and the title, until somebody writes in it.
-// Under a press nothing moves.
+// Returns the field's frame. In a narrow header the field leaves room for the buttons and the title, until the user
+// writes in it. Its width doesn't change during a click.
 Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
   constexpr float WIDEST = 244, TO_WRITE_IN = 160, NARROWEST = 72, FOR_OTHERS = 380;
   const auto& colours = palette::current();
@@ -126,7 +126,7 @@ void paint_suggestion(Ui& ui, const Rect& row, const Suggestion& suggestion) {
   painter.text(at(suggestion.is_channel ? 36 : 12), LEFT_CENTER, suggestion.value, font, colours.text_normal);
 }
 
-// Answers the row that was clicked.
+// Returns the row that was clicked.
 std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Suggestion>& suggestions) {
   ui.spacing().y = 4;
   if (suggestions.front().filter)
@@ -139,7 +139,7 @@ std::optional<size_t> draw_rows(Ui& ui, OpenList& list, const std::vector<Sugges
                                        .height = filter ? 44.f : 36.f,
                                        .selected = list.highlight == i,
                                        .radius = 8,
-                                       .fill = Shades{},  // only one row looks chosen, by the pointer or the keys
+                                       .fill = Shades{},  // so that only one row looks chosen, by pointer or keys
                                        .selected_fill = palette::current().bg_hover});
     paint_suggestion(ui, row.rect, suggestions[i]);
     if (row.hovered() && ui.input().pointer.delta != Vec2{}) list.highlight = i;
@@ -171,7 +171,7 @@ std::optional<size_t> draw_list(Context& ctx, const Rect& field, OpenList& list,
   return clicked;
 }
 
-// Answers the row that was accepted.
+// Returns the row that was accepted.
 std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
   if (list.count == 0) return {};
   const ListKeys keys = take_search_keys(input, list.highlight.has_value());
@@ -183,7 +183,7 @@ std::optional<size_t> take_list_keys(InputState& input, OpenList& list) {
   return keys.accepted() ? std::optional(list.highlight.value_or(0)) : std::nullopt;
 }
 
-// Escape ends the search, with its results. Suggestions for the next one go first.
+// Escape ends the search and closes its results. If there are suggestions for the next search, it closes only those.
 void take_escape(App& app, Bar& bar) {
   Context& ctx = app.ctx();
   if (!ctx.has_focus(bar.field) || !ctx.input().consume(Key::Escape)) return;
@@ -196,7 +196,7 @@ void take_escape(App& app, Bar& bar) {
   }
 }
 
-// A press on a row takes the focus from the field, and the list must still be there for the click.
+// A press on a row takes the focus from the field, but the list must stay open until the click.
 void open_or_close_list(Context& ctx, Bar& bar, const Rect& field, bool is_edited) {
   const InputState& input = ctx.input();
   if (ctx.has_focus(bar.field)) {
@@ -210,7 +210,7 @@ void open_or_close_list(Context& ctx, Bar& bar, const Rect& field, bool is_edite
   if (bar.list && (!pointer_busy(input) || pressed_outside(input, {bar.list->rect}))) bar.list.reset();
 }
 
-// A large server has told us of only some of its members.
+// For a large server we know only some of the members.
 void look_up_members(App& app, const Channel& channel, const TypingContext& typing) {
   if (!channel.guild_id || (typing.kind != Filter::From && typing.kind != Filter::Mentions)) return;
   app::search_members(app, *channel.guild_id, without_leading('@', typing.partial));
@@ -224,7 +224,7 @@ void accept(Context& ctx, Bar& bar, const Suggestion& chosen) {
   ctx.request_redraw();
 }
 
-// Enter takes the first suggestion, unless that stands there in full: then it searches.
+// Enter takes the first suggestion, unless the query already contains it in full: then Enter searches.
 void highlight_first(OpenList& list, std::string_view query, const Suggestion& first, bool is_edited) {
   const bool is_written = completed_query(query, first) == std::string(query) + ' ';
   if (is_written && is_edited) list.highlight.reset();
@@ -248,7 +248,7 @@ void suggest(App& app, Bar& bar, const Channel& channel, const Rect& field, std:
 
 void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   Bar& bar = bar_of(app, channel);
-  take_escape(app, bar);  // so that it doesn't also cancel a command or a forum post
+  take_escape(app, bar);  // first, so that Escape doesn't also cancel a command or a forum post
   const bool has_focus = ui.ctx().has_focus(bar.field);
   const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
   const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);
@@ -257,7 +257,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
 
   if (const std::string query(text::trim(bar.query)); is_entered && !query.empty()) {
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });
-    // In the message box the next words would be sent.
+    // Keeps the focus here: in the message box, the next words would be sent.
     ui.ctx().request_focus(bar.field);
     bar.list.reset();
     bar.list_waits = true;
@@ -265,7 +265,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   const bool is_edited = bar.query != before;
   open_or_close_list(ui.ctx(), bar, field, is_edited);
   if (!bar.list) return;
-  // A highlight left over from a filter's values would make Enter insert a filter, and not search.
+  // A highlight left over from a filter's values would make Enter insert a filter instead of searching.
   if (token_at_end(bar.query).kind != token_at_end(before).kind) bar.list->highlight.reset();
   suggest(app, bar, channel, field, accepted, is_edited);
 }

@@ -8,8 +8,8 @@
 namespace ui::search {
 
 void draw_search_bar(App&, Ui&, const Channel&);
-void focus_search_bar(App&);                          // nothing in a voice channel
-bool is_field_alone(App&);                            // it has the keyboard, and no suggestions
-void take_words(App&, const toolkit::Rect& results);  // what is typed on a hit is the next search, not a message
+void focus_search_bar(App&);                          // does nothing in a voice channel
+bool is_field_alone(App&);                            // the search field has the keyboard, and there are no suggestions
+void take_words(App&, const toolkit::Rect& results);  // what is typed on a result is the next search, not a message
 
 }

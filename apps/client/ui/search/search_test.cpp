@@ -243,7 +243,7 @@ TEST_CASE("search: Escape ends one without hits, too, but first closes what lies
     ana.type("2");
     REQUIRE(ana.shows("Filters"));
     ana.key(Key::Escape);
-    ana.screen.advance(1);  // they fade
+    ana.screen.advance(1);  // until they have faded out
     CHECK_FALSE(ana.shows("Filters"));
     CHECK(ui::search::shown_search(ana.app));
   }
@@ -277,7 +277,7 @@ TEST_CASE("search: Tab passes through the field in both directions") {
   const auto field = ana.app.ctx().focused();
   ana.key(Key::Tab, {.shift = true});
   CHECK(ana.app.ctx().focused() != field);
-  for (int i = 0; i < 4 && ana.app.ctx().focused() != field; ++i) ana.key(Key::Tab);  // past the buttons of a channel
+  for (int i = 0; i < 4 && ana.app.ctx().focused() != field; ++i) ana.key(Key::Tab);  // past the channel's buttons
   CHECK(ana.app.ctx().focused() == field);
   ana.key(Key::Tab);
   CHECK(ana.app.ctx().focused() != field);

@@ -49,7 +49,7 @@ std::vector<Suggestion> filters(const Channel& channel, bool with_more) {
   return list;
 }
 
-// People whose name begins with the text come before those whose name only holds it.
+// People whose name begins with the text come before those whose name only contains it.
 std::vector<Suggestion> people(const store::Store& store, Snowflake channel, const text::Sought& typed) {
   std::vector<Suggestion> beginning, holding;
   for (const auto& [user, nickname] : app::mention_users(store, channel)) {
