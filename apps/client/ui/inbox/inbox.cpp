@@ -61,7 +61,7 @@ void draw_nothing(Ui& ui) {
   ui.space(40);
 }
 
-// Neighbours from one channel share a card.
+// Consecutive messages from one channel share a card.
 void draw_mentions(App& app, Ui& ui, std::span<const Message> mentions) {
   while (!mentions.empty()) {
     const Snowflake channel = mentions[0].channel_id;
@@ -103,7 +103,7 @@ void draw(App& app, Context& ctx) {
   auto& inbox = app.state<Inbox>();
   if (!inbox.button) return;
   Frame frame = frames::popout();
-  frame.fill = palette::current().bg_window;  // the cards stand out from it
+  frame.fill = palette::current().bg_window;  // so that the cards stand out
   const popout::Popout place{.id = "inbox",
                              .at = {inbox.button->max.x - WIDTH, inbox.button->max.y + 8},
                              .opener = inbox.button,

@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "toolkit/types.h"
 
-// The newest messages that mention the user, below a button of the title bar.
+// The newest messages that mention the user, in a popout below a button of the title bar.
 namespace ui::inbox {
 
 void toggle(App&, const toolkit::Rect& button);

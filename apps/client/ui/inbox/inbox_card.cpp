@@ -16,7 +16,7 @@
 namespace ui::inbox {
 namespace {
 
-// Authors' pictures and texts stand below the channel's icon and name.
+// The authors' pictures and texts are below the channel's icon and name.
 constexpr float SIDE = 16, TO_TEXT = SIDE + 40 + 16;
 
 struct Origin {

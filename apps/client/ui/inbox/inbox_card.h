@@ -12,7 +12,7 @@ class Ui;
 
 namespace ui::inbox {
 
-// Mentions from one channel, at least one. Answers the one that was clicked, if its channel can be opened.
+// Draws mentions from one channel, at least one. Returns the one that was clicked, if its channel can be opened.
 std::optional<discord::model::Snowflake> draw_card(App&, toolkit::Ui&, std::span<const discord::model::Message>);
 
 }
