@@ -16,7 +16,7 @@ using namespace toolkit;
 
 constexpr float DEAD_ZONE = 15;  // to each side of the mark
 constexpr float LONGEST_STEP = 0.1f;
-constexpr int PROBES = 2;  // one towards each end, so that an area at its end is found too
+constexpr int PROBES = 2;  // one in each direction, so that an area that is already at one end is found, too
 
 struct Axes {
   bool x = false, y = false;
@@ -28,7 +28,8 @@ struct Autoscroll {
   bool pointer_gone = false;
   enum Hold : uint8_t { Held, Dragged, Clicked } hold = Held;
 
-  // To learn which ways the area under the mark can scroll, the first frames scroll it by less than anybody can see.
+  // The first frames scroll by less than anybody can see, to find out in which directions the area under the mark can
+  // scroll.
   int probes = 0;
   float probe = 0;
   Axes answered;
@@ -36,11 +37,11 @@ struct Autoscroll {
 
   double last_time = 0;
   std::optional<Event> pending;                // for the next frame, before its own events
-  std::optional<PointerButton> hidden_button;  // its press ended the scrolling, so its release is nobody's business
+  std::optional<PointerButton> hidden_button;  // its press ended the scrolling, so its release is hidden, too
   static constexpr auto lives = app::Lives::Program;
 };
 
-// The event by which the interface learns where the pointer is, once the scrolling has ended.
+// The event that tells the interface where the pointer is once the scrolling has ended.
 Event where_it_is(const Autoscroll& scroll) {
   if (scroll.pointer_gone) return event::PointerGone{};
   return event::PointerMoved{scroll.pointer};
@@ -60,7 +61,7 @@ struct Filter {
     kept.push_back(where_it_is(scroll));
   }
 
-  // Each `take` answers whether the event goes on to the interface.
+  // Each `take` returns whether the event goes on to the interface.
   bool take(const event::PointerMoved& move) {
     if (!scroll.on) return true;
     scroll.pointer = move.pos;
@@ -125,7 +126,7 @@ void ask_who_scrolls(Autoscroll& scroll, Context& ctx) {
   ctx.request_redraw();
 }
 
-// The area that scrolled has taken the movement out of the input. False: it isn't known yet, or nothing scrolls here.
+// An area that scrolls takes the movement out of the input. False: it isn't known yet, or nothing scrolls here.
 bool hear_who_scrolls(Autoscroll& scroll, Context& ctx) {
   const Vec2 left = ctx.input().scroll_delta;
   scroll.answered.x |= left.x == 0;

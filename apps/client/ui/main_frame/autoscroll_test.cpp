@@ -62,7 +62,7 @@ TEST_CASE("autoscroll: a middle click scrolls on until the next click, which nob
   screen.frame({event::PointerMoved{MARK + Vec2{0, 100}}});
   CHECK(screen.seen.empty());
   screen.frames(61);
-  CHECK(screen.offset == doctest::Approx(1201).epsilon(0.02));  // a second at 201 points
+  CHECK(screen.offset == doctest::Approx(1201).epsilon(0.02));  // one second at 201 points a second
 
   screen.frame({press(PointerButton::Primary, true), press(PointerButton::Primary, false)});
   CHECK(!holds<event::PointerPress>(screen.seen));

@@ -43,7 +43,7 @@ TEST_CASE("pages, windows and viewers hide the chat, and go when the user opens 
     const app::Moment before = app::now(ana.app);
     ana.app.later(open);
     CHECK(is_seen() != hides);
-    CHECK(app::has_waited_since(ana.app, before) != hides);  // else a late answer would take the user away from it
+    CHECK(app::has_waited_since(ana.app, before) != hides);  // otherwise a late answer would take the user away from it
     ana.app.later([](App& app) { app::open_channel(app, GENERAL); });
   }
 }

@@ -38,7 +38,7 @@ void draw_home_page(App& app, Ui& ui) {
   if (page == std::end(PAGES)) return chat::draw_no_channel_notice(ui);
   const std::string_view name = i18n::translate(page->name);
   const Landmark landmark(ui, name);
-  // A message box would take the keyboard, and tell where one is.
+  // A message box would take the keyboard, and say where the user is. Here the page's name is spoken instead.
   if (std::exchange(app.state<app::ComposerOrders>().focus, false)) speak(ui.ctx(), name);
   page->draw(app, ui);
 }

@@ -8,7 +8,7 @@ class Ui;
 
 namespace ui::main_frame {
 
-// What stands in the middle while no conversation is open. Fills the region.
+// The page in the middle while no conversation is open. Fills the region.
 void draw_home_page(App&, toolkit::Ui&);
 
 }

@@ -54,14 +54,14 @@ bool has_right_panel(App& app) {
   return search::shown_search(app) || chat::new_thread::is_open(app);
 }
 
-// In a narrow window the sidebar makes way for the chat, down to its own least width.
+// In a narrow window the sidebar shrinks in favour of the chat, down to its own smallest width.
 float widest_sidebar(App& app, Context& ctx) {
   constexpr float CHAT = 400;
   const float others = RAIL_WIDTH + CHAT + (has_right_panel(app) ? MIN_RIGHT_PANEL : 0);
   return std::clamp(ctx.screen_rect().width() - others, MIN_SIDEBAR, MAX_SIDEBAR);
 }
 
-// The sidebar has the stored width, but while its edge is dragged the panel goes by its own.
+// The sidebar has the stored width. While its edge is being dragged, the panel uses its own.
 Rect draw_sidebar(App& app, Context& ctx) {
   const app::TimedSection timed(app, "sidebar");
   const Id id = Id::of("channel_sidebar");
@@ -85,8 +85,8 @@ Rect draw_sidebar(App& app, Context& ctx) {
   return rect;
 }
 
-// In a narrow window the panel shares the room beside the sidebar with the chat, or takes all of it. True: it left
-// some.
+// In a narrow window the panel shares the space beside the sidebar with the chat, or takes all of it. True: there is
+// space left for the chat.
 bool draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   const app::TimedSection timed(app, "right panel");
   if (!has_right_panel(app)) return true;
@@ -105,7 +105,7 @@ bool draw_right_panel(App& app, Context& ctx, const Rect& sidebar) {
   return leaves_some;
 }
 
-// What one looks at: a channel or a page.
+// What the user is looking at: a channel or a page.
 void draw_central_area(App& app, Ui& ui) {
   const app::TimedSection timed(app, "chat");
   paint_theme_gradient(ui.ctx(), ui.painter(), ui.max_rect(), 0, Pane::Base);
@@ -119,7 +119,7 @@ void draw_central_area(App& app, Ui& ui) {
   chat::draw_channel_view(app, ui, call::draw_dm_call_panel);
 }
 
-// One line around sidebar and central area; its right and bottom edges lie outside the window.
+// One line around sidebar and central area. Its right and bottom edges are outside the window.
 void paint_outline(Context& ctx, const Rect& sidebar, float bottom, bool is_below_notice) {
   constexpr float RADIUS = 8, BEYOND = 2;
   const Rect screen = ctx.screen_rect();

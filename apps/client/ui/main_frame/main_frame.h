@@ -4,7 +4,8 @@
 
 namespace ui::main_frame {
 
-// The signed-in window below its title bar: server rail, channel sidebar, central area, own account's card.
+// The window below its title bar, once the user is signed in: server rail, channel sidebar, central area, and the
+// user's account card.
 void draw_main_frame(App&, toolkit::Context&);
 
 }

@@ -73,7 +73,7 @@ void paint_guild(Ui& ui, const Rect& box, const Guild& guild) {
   paint_initials(ui, box.center(), initials(guild.name), fonts::medium(6), colours.text_normal);
 }
 
-// In the middle of the window, if the buttons leave room for it there.
+// Centred in the window, if the buttons leave room for it there.
 void paint_place(Ui& ui, const Place& place, float from, float to) {
   constexpr float SIGN = 16, TO_TEXT = 24, LEAST_TEXT = 24;
   const auto& colours = palette::current();
@@ -95,7 +95,7 @@ bool is_maximised(const Ui& ui) {
   return ui.input().window.maximized.value_or(false);
 }
 
-// In full screen the button shows "restore", so it leaves full screen first.
+// In full screen the button shows "restore", so its first click leaves full screen.
 void toggle_maximised(Ui& ui) {
   if (ui.input().window.fullscreen.value_or(false))
     ui.ctx().send({.kind = WindowCommand::Fullscreen, .flag = false});
@@ -109,7 +109,7 @@ bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
   const auto& colours = palette::current();
   const Rect strip = ui.max_rect();
   const Rect rect{{right - WINDOW_BUTTON, strip.min.y}, {right, strip.max.y}};
-  // No stop for Tab: "Close" would be the first, and a stray Space would end the program.
+  // Tab skips these buttons. Otherwise "Close" would be the first, and an accidental Space would end the program.
   const Response button = ui.interact(rect, Id::of("window_btn", glyph), {.click = true});
   button.describe(WidgetNode::Button, i18n::translate(name));
   const bool closes = glyph == WindowGlyph::Close;
@@ -119,7 +119,7 @@ bool window_button(Ui& ui, float right, WindowGlyph glyph, const char* name) {
   return tooltip(button.hand(), name).clicked();
 }
 
-// Answers their left edge.
+// Returns the x of their left edge.
 float draw_window_buttons(Ui& ui) {
 
   const float right = ui.max_rect().max.x;
@@ -138,7 +138,7 @@ struct TitleTool {
   const char* name;
   float glyph = 15;
   bool enabled = true;
-  bool open = false;  // what it opened is still there
+  bool open = false;  // what it opened is still open
 };
 Response tool_button(Ui& ui, float left, const TitleTool& tool) {
   const auto& colours = palette::current();
@@ -154,7 +154,7 @@ Response tool_button(Ui& ui, float left, const TitleTool& tool) {
                          .radius = 4});
 }
 
-// Answers their left edge.
+// Returns the x of their left edge.
 float draw_tools(App& app, Ui& ui, float right) {
   constexpr float GAP = 8, STEP = 32;
   right -= GAP;
@@ -167,7 +167,7 @@ float draw_tools(App& app, Ui& ui, float right) {
   return right - STEP;
 }
 
-// Answers its left edge.
+// Returns the x of its left edge.
 float draw_update_indicator(App& app, Ui& ui, float right) {
   using enum updater::UpdateState::Phase;
   const auto& updates = app.state<settings::Updates>();
@@ -188,14 +188,14 @@ float draw_update_indicator(App& app, Ui& ui, float right) {
 void draw_back_and_forward(App& app, Ui& ui) {
   const float left = ui.max_rect().min.x + 8;
   const TitleTool back{.icon = icons::BACK, .name = "Back", .glyph = 12, .enabled = app::can_go_back(app)};
-  // English shows "Forward", but that key is for forwarding a message, which other languages word differently.
+  // Not "Forward": that text is for forwarding a message, for which other languages have a different word.
   const TitleTool forward{
       .icon = icons::FORWARD, .name = "Go Forward", .glyph = 12, .enabled = app::can_go_forward(app)};
   if (tool_button(ui, left, back).clicked()) app.later(app::go_back);
   if (tool_button(ui, left + 30, forward).clicked()) app.later(app::go_forward);
 }
 
-// Dragging the free part of the title bar moves the window.
+// Dragging the empty part of the title bar moves the window.
 void draw_handle(Ui& ui, float left, float right) {
   const Rect strip = ui.max_rect();
   const Rect rect{{left, strip.min.y}, {right, strip.max.y}};

@@ -4,8 +4,8 @@
 
 namespace ui::main_frame {
 
-// The window has no frame of the system: this strip names the place one looks at, leads back and forth, moves the
-// window and holds its buttons.
+// The window has no frame from the system. This strip shows where the user is, has buttons to go back and forward,
+// moves the window and holds its buttons.
 void draw_title_bar(App&, toolkit::Context&);
 
 }

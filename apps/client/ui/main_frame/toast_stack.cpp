@@ -25,7 +25,7 @@ constexpr Vec2 FROM_CORNER{-16, -96};
 constexpr float WIDTH = 360, GAP = 6, CROSS = 20;
 constexpr std::ptrdiff_t MOST_THAT_STAY = 3;
 
-// The beginning of somebody's words is enough to know them by, and hides little of the window until the notice is
+// The beginning of the user's text is enough to recognise it, and hides little of the window until the notice is
 // closed.
 std::string beginning_of(std::string_view words) {
   constexpr size_t LONGEST = 150, LINES = 4;
@@ -55,7 +55,8 @@ void draw_toast(App& app, Ui& ui, const app::Toast& toast) {
   shown.describe(WidgetNode::Notice, std::string(toast.text.shown()) + (words.empty() ? "" : " ") + words);
 }
 
-// How far to the left a stack goes so that it hides no menu, such as the one that the next member is banned from.
+// How far to the left a stack must move so that it covers no menu, such as the menu from which the user wants to ban
+// the next member.
 float beside_menus(Context& ctx, Id stack, Vec2 from_corner) {
   const Vec2 size = ctx.area_rect(stack).value_or(Rect{}).size();
   const Rect wanted = Rect::anchored(ctx.screen_rect().max + from_corner, size, RIGHT_BOTTOM);
@@ -76,12 +77,13 @@ void draw(App& app, Context& ctx) {
   auto toasts = app.state<app::Toasts>().list | std::views::filter(is_for_user);
   if (toasts.empty()) return;
 
-  // The pointer passes through toasts that go by themselves. Those with a cross lie in an area of their own, below.
+  // The pointer passes through toasts that disappear by themselves. Those with a cross are in an area of their own,
+  // below.
   Vec2 from_corner = FROM_CORNER;
   for (const bool stays : {true, false}) {
     const auto count = std::ranges::count(toasts, stays, &app::Toast::stays);
     if (count == 0) continue;
-    // Older ones wait until there is room: they would hide the window, and lie beyond its top.
+    // Older ones wait until there is room. Otherwise they would hide the window and reach beyond its top.
     const auto waiting = stays ? std::max<std::ptrdiff_t>(count - MOST_THAT_STAY, 0) : 0;
     const Id id = Id::of("toasts", stays);
     const Area stack{.id = id,
@@ -92,7 +94,7 @@ void draw(App& app, Context& ctx) {
       ui.spacing() = {0, GAP};
       const auto is_here = [=](const app::Toast& toast) { return toast.stays == stays; };
       for (const app::Toast& toast : toasts | std::views::filter(is_here) | std::views::drop(waiting)) {
-        // A toast keeps its id when an older one goes, or a screen reader would say it again.
+        // A toast keeps its id when an older one disappears, or a screen reader would say it again.
         const Id own = toast.about.value ? toast.about : Id::of(toast.since.time_since_epoch().count());
         ui.scope(own.with("toast"), [&](Ui& ui) { draw_toast(app, ui, toast); });
       }

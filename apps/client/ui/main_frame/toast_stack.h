@@ -5,7 +5,7 @@
 
 namespace ui::main_frame::toast_stack {
 
-// The notices in the window's lower right corner, above everything else and never in the pointer's way.
+// The notices in the window's lower right corner, above everything else. They never get in the pointer's way.
 void draw(app::App&, toolkit::Context&);
 
 }

@@ -148,7 +148,7 @@ TEST_CASE("a login that isn't kept is told until it is or the user closes that, 
   draw(client);
 
   const auto texts = client.screen.texts();
-  REQUIRE(texts.size() == 3);  // with the cross
+  REQUIRE(texts.size() == 3);  // including the cross
   CHECK(texts.front().text.contains("gnome-keyring"));
   CHECK(texts.back().text == "Created.");
   CHECK(texts.back().rect.max.y < texts.front().rect.min.y);

@@ -4,7 +4,7 @@
 
 namespace ui::main_frame {
 
-// The edges by which the window is resized when it has no frame of the system.
+// The edges that resize the window if it has no frame from the system.
 void watch_window_edges(App&, toolkit::Context&);
 
 }
