@@ -7,8 +7,16 @@ namespace store {
 
 class Store;
 
-// Ordering by time. How old it is what the store is told. Nothing writes the store without one, and the store takes
-// only what is newer than what it has.
+// Ordering by time. An AsOf says how old the information is that the store is given. Nothing writes the store without
+// one, and the store takes only what is newer than what it has. An example, with the moments that the store counts:
+//
+//   7: I open Ben's profile. asked() notes this moment with the question.
+//   8: The gateway reports that Ben is now called Benno. This is now(), which is taken, and dates his name.
+//   9: The profile arrives. As of 7 he was "Ben", but his name has the date 8, so he stays "Benno". Nothing newer is
+//      known of his roles: they are taken.
+//
+// A nickname that I give him myself is mine(), and shows at once. It stays until end_change(), whatever arrives. Then
+// the store hears again what the gateway has reported of his nickname meanwhile, since the gateway has the last word.
 class AsOf {
  public:
   static AsOf now() { return {Kind::Now, 0}; }                   // the gateway reports it
