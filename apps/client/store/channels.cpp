@@ -132,7 +132,7 @@ void turn_out_strangers(const Writer& writer, const Channel& channel) {
 
 // Erases only the channel, not its threads.
 void erase_one(const Writer& writer, Snowflake id) {
-  writer.is_last_word(writer.index.dates.channels[id]);
+  writer.take_last_word(writer.index.dates.channels[id]);
   const auto place = writer->channels.find(id);
   if (place == writer->channels.end()) return;
 
@@ -180,10 +180,10 @@ std::optional<Snowflake> take_channel(const Writer& writer, Channel&& fresh, con
 }
 
 // If its channel has gone, the thread has gone, too.
-bool is_news(const Writer& writer, const Channel& fresh) {
+bool take_news(const Writer& writer, const Channel& fresh) {
   Dates& dates = writer.index.dates;
   const bool has_lost_parent = fresh.parent_id && !writer->channels.contains(*fresh.parent_id);
-  return writer.is_news(dates.channels[fresh.id]) &&
+  return writer.take_news(dates.channels[fresh.id]) &&
          (!has_lost_parent || dates.is_older(dates.channels[*fresh.parent_id], writer.as_of()));
 }
 
@@ -261,7 +261,7 @@ void meet_thread(const Writer& writer, const Message& message) {
   if (!message.thread || !(message.flags & message_flag::HAS_THREAD)) return;
   const Channel* parent = look_up(writer->channels, message.channel_id);
   if (!parent || !is_thread(message.thread->type) || writer->channels.contains(message.thread->id)) return;
-  if (!writer.is_news(writer.index.dates.channels[message.thread->id])) return;  // deleted since
+  if (!writer.take_news(writer.index.dates.channels[message.thread->id])) return;  // deleted since
   Channel thread = *message.thread;
   thread.guild_id = parent->guild_id;
   thread.parent_id = parent->id;
@@ -355,7 +355,7 @@ std::optional<Snowflake> apply_channel_update(Store& store, json::Reader& reader
   Channel fresh = as_known(store, reader.get<Snowflake>("id"));
   if (!take_or_skip(reader, fresh, "channel") || !fresh.id.value) return {};
   const Writer writer(store, as_of);
-  if (is_news(writer, fresh)) return take_channel(writer, std::move(fresh), payload);
+  if (take_news(writer, fresh)) return take_channel(writer, std::move(fresh), payload);
   return channel(store, fresh.id) ? std::optional(fresh.id) : std::nullopt;
 }
 
@@ -370,7 +370,7 @@ void put_back_channel(Store& store, Channel gone, AsOf as_of) {
 
 void remove_channel(Store& store, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_last_word(writer.index.dates.channels[id])) return;
+  if (!writer.take_last_word(writer.index.dates.channels[id])) return;
   const Channel* known = channel(store, id);
   // Its threads may have been reported after it was removed here.
   if (const auto threads = threads_of(store, id); !known && !threads.empty()) known = channel(store, threads[0]);
@@ -383,7 +383,7 @@ void remove_channel(Store& store, Snowflake id, AsOf as_of) {
 void apply_recipient_change(Store& store, std::string_view event, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("channel_id");
-  writer.is_news(writer.index.dates.channels[id]);
+  writer.take_news(writer.index.dates.channels[id]);
   Channel* known = look_up(writer->channels, id);
   auto payload = part(reader, "user");
   User recipient;
@@ -400,7 +400,7 @@ void apply_recipient_change(Store& store, std::string_view event, json::Reader& 
 void put_message_request(Store& store, Channel channel, bool is_request, AsOf as_of) {
   const Writer writer(store, as_of);
   const Snowflake id = channel.id;
-  if (!writer.is_news(writer.index.dates.channels[id])) return;
+  if (!writer.take_news(writer.index.dates.channels[id])) return;
   put_back_channel(store, std::move(channel), as_of);
   if (Channel* known = look_up(writer->channels, id)) known->is_message_request = is_request;
   writer.private_channels_changed();
@@ -417,7 +417,7 @@ void apply_thread_list_sync(Store& store, json::Reader& reader, AsOf as_of) {
   std::unordered_set<Snowflake> still_there;
   for_each(part(reader, "threads"),
            [&](json::Reader& thread) { still_there.insert(put_thread(writer, guild, thread)); });
-  for (const Snowflake thread : still_there) writer.is_news(writer.index.dates.channels[thread]);
+  for (const Snowflake thread : still_there) writer.take_news(writer.index.dates.channels[thread]);
   for (const Snowflake parent : parents)
     for (const Snowflake thread : copied(threads_of(store, parent)))
       if (const Channel& known = writer->channels.at(thread);
@@ -449,7 +449,7 @@ std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPl
   std::vector<ChannelPlace> before;
   for (const ChannelPlace& place : places) {
     const Channel* known = look_up(writer->channels, place.channel);
-    if (!known || !writer.is_news(writer.index.dates.channels[place.channel])) continue;
+    if (!known || !writer.take_news(writer.index.dates.channels[place.channel])) continue;
     before.push_back({known->id, known->position, known->parent_id});
     Channel moved = *known;
     moved.position = place.position;
@@ -463,7 +463,7 @@ std::vector<ChannelPlace> place_channels(Store& store, std::span<const ChannelPl
 void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwrite, AsOf as_of) {
   const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
+  if (!known || !writer.take_news(writer.index.dates.channels[id])) return;
   auto& overwrites = known->permission_overwrites;
   const auto place = std::ranges::find(overwrites, overwrite.id, &PermissionOverwrite::id);
   if (place == overwrites.end())
@@ -476,7 +476,7 @@ void set_overwrite(Store& store, Snowflake id, const PermissionOverwrite& overwr
 void remove_overwrite(Store& store, Snowflake id, Snowflake target, AsOf as_of) {
   const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
+  if (!known || !writer.take_news(writer.index.dates.channels[id])) return;
   std::erase_if(known->permission_overwrites, [&](const auto& overwrite) { return overwrite.id == target; });
   channel_changed(writer, *known);
 }
@@ -484,7 +484,7 @@ void remove_overwrite(Store& store, Snowflake id, Snowflake target, AsOf as_of) 
 void remove_forum_tag(Store& store, Snowflake id, Snowflake tag, AsOf as_of) {
   const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
-  if (!known || !writer.is_news(writer.index.dates.channels[id])) return;
+  if (!known || !writer.take_news(writer.index.dates.channels[id])) return;
   std::erase_if(known->available_tags.made(), [&](const ForumTag& other) { return other.id == tag; });
   ++writer->revisions.channels;
 }

@@ -28,7 +28,7 @@ std::optional<StatusLine> custom_status(const Store& store, Snowflake user) {
 
 void set_own_status(Store& store, std::string status, std::optional<CustomStatus> custom, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.status)) return;
+  if (!writer.take_news(writer.index.dates.status)) return;
   writer->own_status = std::move(status);
   writer->own_custom_status = std::move(custom);
   ++writer->revisions.presences;

@@ -12,8 +12,8 @@ struct Date {
   uint32_t anew = 0;  // when it was removed or replaced as a whole: older reports bring nothing back
 };
 
-// Writer::is_news (store/writer.h) for data outside the store.
-bool is_news(Store&, Date&, AsOf);
+// Writer::take_news (store/writer.h) for data outside the store.
+bool take_news(Store&, Date&, AsOf);
 
 // Whether a change of mine that may have written this is still open. Until it ends, what it wrote stays.
 bool is_changing(const Store&, const Date&);

@@ -36,14 +36,14 @@ void order_guilds(const Writer& writer) {
 
 void set_guild_folders(Store& store, std::vector<GuildFolder> folders, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.folders)) return;
+  if (!writer.take_news(writer.index.dates.folders)) return;
   writer->guild_folders = std::move(folders);
   order_guilds(writer);
 }
 
 void set_favourites(Store& store, bool show, std::vector<Favourite> favourites, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.favourites)) return;
+  if (!writer.take_news(writer.index.dates.favourites)) return;
   std::ranges::sort(favourites, {}, [](const Favourite& f) { return std::pair(f.position, f.channel); });
   writer->show_favourites = show;
   writer->favourites = std::move(favourites);

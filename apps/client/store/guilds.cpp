@@ -63,11 +63,12 @@ void read_guild(json::Reader& reader, Guild& guild, Parts& parts, int64_t& joine
 void take_roles(const Writer& writer, Guild& guild, json::Reader& reader) {
   Guild told;
   Dates& dates = writer.index.dates;
-  if (!writer.is_news(dates.guilds[guild.id].roles) || !apply_field(told, "roles", reader)) return;
-  const auto is_news = [&](const Role& role) { return writer.is_news(dates.roles[role.id]); };
-  std::erase_if(told.roles, std::not_fn(is_news));
+  if (!writer.take_news(dates.guilds[guild.id].roles) || !apply_field(told, "roles", reader)) return;
+  const auto take_news = [&](const Role& role) { return writer.take_news(dates.roles[role.id]); };
+  std::erase_if(told.roles, std::not_fn(take_news));
   for (Role& known : guild.roles)
-    if (!std::ranges::count(told.roles, known.id, &Role::id) && !is_news(known)) told.roles.push_back(std::move(known));
+    if (!std::ranges::count(told.roles, known.id, &Role::id) && !take_news(known))
+      told.roles.push_back(std::move(known));
   guild.roles = std::move(told.roles);
 }
 
@@ -75,7 +76,7 @@ void take_field(const Writer& writer, Guild& guild, std::string_view key, json::
   GuildDates& dates = writer.index.dates.guilds[guild.id];
   if (key == "channels" || key == "id" || key == "guild_id") return;
   if (key == "roles") return take_roles(writer, guild, reader);
-  if (!writer.is_news(key == "emojis" ? dates.emojis : key == "stickers" ? dates.stickers : dates.record)) return;
+  if (!writer.take_news(key == "emojis" ? dates.emojis : key == "stickers" ? dates.stickers : dates.record)) return;
   apply_field(guild, key, reader);
 }
 
@@ -165,8 +166,9 @@ void apply_guild_create(Store& store, json::Reader& reader, AsOf as_of) {
   if (!id.value) return;
   const Writer writer(store, as_of);
   GuildDates& dates = writer.index.dates.guilds[id];
-  for (Date* date : {&dates.record, &dates.roles, &dates.emojis, &dates.stickers}) writer.is_last_word(*date);
-  for (const Snowflake channel : writer->guild_channels[id]) writer.is_last_word(writer.index.dates.channels[channel]);
+  for (Date* date : {&dates.record, &dates.roles, &dates.emojis, &dates.stickers}) writer.take_last_word(*date);
+  for (const Snowflake channel : writer->guild_channels[id])
+    writer.take_last_word(writer.index.dates.channels[channel]);
   auto& joined = writer.index.joined_guilds;
   if (std::ranges::find(joined, id) == joined.end()) joined.insert(joined.begin(), id);
   order_guilds(writer);
@@ -194,7 +196,7 @@ void apply_guild_delete(Store& store, Snowflake id, AsOf as_of) {
   writer->members.erase(id);
   writer.index.dates.members.erase(id);
   writer->guild_notifications.erase(id);
-  writer.is_last_word(writer.index.dates.notifications[id]);
+  writer.take_last_word(writer.index.dates.notifications[id]);
   writer.index.dates.left_guilds[id] = ++writer.index.dates.now;
   std::erase_if(writer->member_lists, [&](const auto& list) { return list.first.first == id; });
   std::erase_if(writer->requested_members, [&](const auto& asked) { return asked.first == id; });

@@ -29,17 +29,17 @@ int64_t moment_in(json::Reader& reader) {
 void read_member(const Writer& writer, MemberDates& dates, json::Reader& reader, Member& member) {
   const auto is_deleted = [&](Snowflake role) { return writer.index.dates.roles[role].anew > 0; };
   for (json::Members field(reader); field.next();) {
-    if (field.key == "nick" && writer.is_news(dates.nick))
+    if (field.key == "nick" && writer.take_news(dates.nick))
       take(reader, member.nick);
-    else if (field.key == "roles" && writer.is_news(dates.roles) && take(reader, member.roles))
+    else if (field.key == "roles" && writer.take_news(dates.roles) && take(reader, member.roles))
       std::erase_if(member.roles, is_deleted);
-    else if (field.key == "display_name_styles" && writer.is_news(dates.styles))
+    else if (field.key == "display_name_styles" && writer.take_news(dates.styles))
       take(reader, member.display_name_styles);
-    else if (field.key == "communication_disabled_until" && writer.is_news(dates.timeout))
+    else if (field.key == "communication_disabled_until" && writer.take_news(dates.timeout))
       member.timed_out_until = moment_in(reader) / 1000;
-    else if (field.key == "joined_at" && writer.is_news(dates.joined))
+    else if (field.key == "joined_at" && writer.take_news(dates.joined))
       member.joined = snowflake_at(moment_in(reader));
-    else if (field.key == "pending" && writer.is_news(dates.pending))
+    else if (field.key == "pending" && writer.take_news(dates.pending))
       take(reader, member.is_pending);
   }
 }
@@ -162,7 +162,7 @@ void remove_member(Store& store, Snowflake guild, Snowflake user, AsOf as_of) {
   const Writer writer(store, as_of);
   if (writer->me && writer->me->id == user) return;
   MemberDates& dates = writer.index.dates.members[guild][user] = {.left_ms = format::now_ms()};
-  writer.is_last_word(dates.joined);
+  writer.take_last_word(dates.joined);
   auto* members = look_up(writer->members, guild);
   if (members && members->erase(user)) member_changed(writer, guild, user);
   stop_typing(store, guild, user, as_of);
@@ -183,7 +183,7 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
   MemberDates& dates = writer.index.dates.members[guild][user];
   Member& known = writer->members[guild][user];
   const auto changes = [&](Date& date, auto& value, const auto& told) {
-    if (!writer.is_news(date) || value == told) return false;
+    if (!writer.take_news(date) || value == told) return false;
     value = told;
     return true;
   };
@@ -196,7 +196,7 @@ void update_member(Store& store, Snowflake guild, Snowflake user, const PartialM
 void set_member_role(Store& store, Snowflake guild, Snowflake user, Snowflake role, bool has, AsOf as_of) {
   const Writer writer(store, as_of);
   if (!as_of.is_now() && !member(store, guild, user)) return;  // their other roles are unknown
-  if (!writer.is_news(writer.index.dates.members[guild][user].roles)) return;
+  if (!writer.take_news(writer.index.dates.members[guild][user].roles)) return;
   Member& known = writer->members[guild][user];
   std::erase(known.roles, role);
   if (has) known.roles.push_back(role);

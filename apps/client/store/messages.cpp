@@ -481,7 +481,7 @@ void apply_first_message(Store& store, Message message, AsOf as_of) {
   Index& index = writer.index;
   const Snowflake post = message.channel_id;
   meet_author_and_thread(writer, message);
-  writer.is_news(index.dates.first_messages[post]);
+  writer.take_news(index.dates.first_messages[post]);
   if (!find_message(index, post, post)) index.first_messages[post] = std::move(message);
 }
 
@@ -489,7 +489,7 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   const Writer writer(store, as_of);
   Index& index = writer.index;
   if (message) meet_author_and_thread(writer, *message);
-  if (!writer.is_news(index.dates.first_messages[post])) return;
+  if (!writer.take_news(index.dates.first_messages[post])) return;
   index.doubtful_posts.erase(post);
   HistoryState* history = look_up(index.histories, post);
   Message* listed = find_message(history, post);
@@ -524,7 +524,7 @@ Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of)
 }
 
 bool is_news_of_message(Store& store, Snowflake id, AsOf as_of) {
-  return is_news(store, Writer(store, as_of).index.dates.messages[id], as_of);
+  return take_news(store, Writer(store, as_of).index.dates.messages[id], as_of);
 }
 
 void replace_message(Store& store, Message message, AsOf as_of) {
@@ -532,7 +532,7 @@ void replace_message(Store& store, Message message, AsOf as_of) {
   Message* known = find_message(writer.index, message.channel_id, message.id);
   if (!known) return;
   if (message.pinned != known->pinned || message.embeds.size() != known->embeds.size())  // an update may leave them out
-    writer.is_last_word(writer.index.dates.messages[message.id]);
+    writer.take_last_word(writer.index.dates.messages[message.id]);
   message.revision = known->revision + 1;
   *known = std::move(message);
 }
@@ -541,7 +541,7 @@ void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   const Writer writer(store, as_of);
   if (id == channel) {
     writer.index.first_messages[id].reset();
-    writer.is_news(writer.index.dates.first_messages[id]);
+    writer.take_news(writer.index.dates.first_messages[id]);
   }
   HistoryState* history = look_up(writer.index.histories, channel);
   if (!history) return;

@@ -135,7 +135,7 @@ void put_thread_notifications(const Writer& writer, Snowflake thread, json::Read
   ChannelNotifications settings;
   const Snowflake guild = guild_of(writer.store(), thread).value_or(PRIVATE);
   if (!thread_member_fields.read(member, settings, "ThreadMember")) return;
-  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
+  if (!writer.take_news(writer.index.dates.notifications[guild])) return;
   writer->channel_notifications[thread] = std::move(settings);
   writer.index.next_mute_end = {};
   ++writer->revisions.settings;
@@ -207,7 +207,7 @@ void apply_guild_settings_update(Store& store, json::Reader& reader, AsOf as_of)
   if (!guild_fields.read(entry, settings, "GuildNotifications")) return skipped("notification settings", entry);
   const Writer writer(store, as_of);
   const auto guild = reader.get<Snowflake>("guild_id", PRIVATE);
-  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
+  if (!writer.take_news(writer.index.dates.notifications[guild])) return;
   writer->guild_notifications[guild] = std::move(settings);
 
   erase_channel_notifications(writer, guild);
@@ -226,7 +226,7 @@ void apply_guild_settings_update(Store& store, json::Reader& reader, AsOf as_of)
 
 void change_guild_notifications(Store& store, Snowflake guild, GuildNotifications settings, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
+  if (!writer.take_news(writer.index.dates.notifications[guild])) return;
   writer->guild_notifications[guild] = std::move(settings);
   settings_changed(writer, guild);
 }
@@ -235,7 +235,7 @@ void change_channel_notifications(Store& store, std::optional<Snowflake> owner, 
                                   ChannelNotifications settings, AsOf as_of) {
   const Writer writer(store, as_of);
   const Snowflake guild = owner.value_or(PRIVATE);
-  if (!writer.is_news(writer.index.dates.notifications[guild])) return;
+  if (!writer.take_news(writer.index.dates.notifications[guild])) return;
   if (writer->channel_notifications.insert_or_assign(channel, std::move(settings)).second)
     writer.index.channels_with_notifications[guild].push_back(channel);
   settings_changed(writer, guild);

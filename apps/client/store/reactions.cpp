@@ -21,7 +21,7 @@ Message* named_message(Store& store, const json::Reader& payload, AsOf as_of) {
 // Reactions and votes by others are counted once. What the gateway reports about my own waits while I am changing them.
 bool counts(const Writer& writer, Snowflake message, const std::string& mark, bool mine) {
   if (!mine) return !writer.as_of().is_heard_again();
-  return writer.is_news(writer.index.dates.marks[message][mark]);
+  return writer.take_news(writer.index.dates.marks[message][mark]);
 }
 
 std::string mark_of(const ReactionEmoji& emoji) {
@@ -87,7 +87,7 @@ void clear_reactions(const Writer& writer, Message& message, const std::optional
   auto* marks = look_up(writer.index.dates.marks, message.id);
   if (!marks) return;
   for (auto& [mark, date] : *marks)
-    if (mark != MY_VOTES && (!emoji || mark == mark_of(*emoji))) writer.is_last_word(date);
+    if (mark != MY_VOTES && (!emoji || mark == mark_of(*emoji))) writer.take_last_word(date);
 }
 
 }
@@ -132,7 +132,7 @@ bool set_my_reaction(Store& store, Snowflake channel, Snowflake id, const Reacti
   if (!message) return !reacts;
   const auto known = find_reaction(*message, emoji);
   const bool before = known != message->reactions.end() && known->me;
-  if (!writer.is_news(writer.index.dates.marks[id][mark_of(emoji)])) return before;
+  if (!writer.take_news(writer.index.dates.marks[id][mark_of(emoji)])) return before;
   if (reacts)
     add_reaction(*message, emoji, true);
   else
@@ -146,7 +146,7 @@ std::vector<uint32_t> set_my_votes(Store& store, Snowflake channel, Snowflake id
   const Writer writer(store, as_of);
   if (!message || !message->poll) return {};
   std::vector<uint32_t> before = my_answers(*message->poll);
-  if (!writer.is_news(writer.index.dates.marks[id][MY_VOTES])) return before;
+  if (!writer.take_news(writer.index.dates.marks[id][MY_VOTES])) return before;
   for (const uint32_t answer : before)
     if (!has(answers, answer)) apply_vote(*message->poll, answer, false, true);
   for (const uint32_t answer : answers)

@@ -184,7 +184,7 @@ void set_last_message(Store& store, Snowflake id, Snowflake message, AsOf as_of)
   known->last_message_id = message;
   freeze_without(writer, id, message);
   if (is_thread(known->type)) {
-    writer.is_news(writer.index.dates.channels[id]);
+    writer.take_news(writer.index.dates.channels[id]);
     // The service sends no THREAD_UPDATE for a new message. The message that the thread began with has the thread's id,
     // and doesn't count.
     if (message != id) ++known->message_count;

@@ -21,7 +21,7 @@ void tell_unheard(const Writer& writer, Snowflake user, bool is_unheard) {
 template <class Value>
 void set(Store& store, Snowflake user, Value Relationship::* member, Value value, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer.is_news(writer.index.dates.relationships[user])) return;
+  if (!writer.take_news(writer.index.dates.relationships[user])) return;
   Relationship& known = writer->relationships[user];
   known.id = user;
   known.*member = value;
@@ -58,7 +58,7 @@ void apply_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   if (type && !as_of.is_heard_again())
     tell_unheard(writer, fresh.id, fresh.type == RelationshipType::Blocked || fresh.user_ignored);
-  if (!writer.is_news(writer.index.dates.relationships[fresh.id])) return;
+  if (!writer.take_news(writer.index.dates.relationships[fresh.id])) return;
   writer->relationships[fresh.id] = std::move(fresh);
   changed(writer);
 }
@@ -67,13 +67,13 @@ void remove_relationship(Store& store, json::Reader& reader, AsOf as_of) {
   const Writer writer(store, as_of);
   const auto id = reader.get<Snowflake>("id");
   if (!as_of.is_heard_again()) tell_unheard(writer, id, false);
-  if (writer.is_last_word(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
+  if (writer.take_last_word(writer.index.dates.relationships[id]) && writer->relationships.erase(id)) changed(writer);
 }
 
 void set_friend_nickname(Store& store, Snowflake user, std::string nickname, AsOf as_of) {
   const Writer writer(store, as_of);
   Relationship* known = look_up(writer->relationships, user);
-  if (!known || !writer.is_news(writer.index.dates.relationships[user])) return;
+  if (!known || !writer.take_news(writer.index.dates.relationships[user])) return;
   known->nickname = std::move(nickname);
   changed(writer);
 }

@@ -68,7 +68,7 @@ bool Dates::is_older(const Date& date, AsOf news) const {
   }
 }
 
-bool Writer::is_news(Date& date) const {
+bool Writer::take_news(Date& date) const {
   Dates& dates = index.dates;
   if (!dates.is_older(date, as_of_)) return false;
   switch (as_of_.kind_) {
@@ -97,14 +97,14 @@ bool Writer::is_news(Date& date) const {
   }
 }
 
-bool Writer::is_last_word(Date& date) const {
-  if (!as_of_.is_now()) return is_news(date);
+bool Writer::take_last_word(Date& date) const {
+  if (!as_of_.is_now()) return take_news(date);
   date = {.anew = ++index.dates.now};
   return true;
 }
 
-bool is_news(Store& store, Date& date, AsOf as_of) {
-  return Writer(store, as_of).is_news(date);
+bool take_news(Store& store, Date& date, AsOf as_of) {
+  return Writer(store, as_of).take_news(date);
 }
 
 bool is_changing(const Store& store, const Date& date) {

@@ -65,7 +65,7 @@ void meet_user(Store& store, const User& told, AsOf as_of) {
   const Writer writer(store, as_of.of_others());
   const User* known = look_up(writer->users, told.id);
   if (known && (as_of.is_before_everything() || is_me(store, told.id))) return;  // my own record comes in full
-  if (!writer.is_news(writer.index.dates.users[told.id]) && known) return;
+  if (!writer.take_news(writer.index.dates.users[told.id]) && known) return;
   User fresh = known ? with_told(*known, told) : told;
   if (!known || fresh != *known) put_user(writer, std::move(fresh));
 }
@@ -78,7 +78,7 @@ void apply_user_update(Store& store, json::Reader& reader, AsOf as_of) {
 
 void update_user(Store& store, User user, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (user.username.empty() || !writer.is_news(writer.index.dates.users[user.id])) return;
+  if (user.username.empty() || !writer.take_news(writer.index.dates.users[user.id])) return;
   if (is_me(store, user.id)) {
     // A record that is made for others says less about me than READY.
     if (!user.premium_type) user.premium_type = writer->me->premium_type;
@@ -89,7 +89,7 @@ void update_user(Store& store, User user, AsOf as_of) {
 
 void set_own_server_tag(Store& store, std::optional<PrimaryGuild> tag, AsOf as_of) {
   const Writer writer(store, as_of);
-  if (!writer->me || !writer.is_news(writer.index.dates.users[writer->me->id])) return;
+  if (!writer->me || !writer.take_news(writer.index.dates.users[writer->me->id])) return;
   writer->me->primary_guild = tag;
   writer->me->clan = std::move(tag);
   if (User* known = look_up(writer->users, writer->me->id)) *known = *writer->me;

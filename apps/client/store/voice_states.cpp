@@ -82,8 +82,8 @@ void hear_state(const Writer& writer, Snowflake user, VoiceState told) {
   const bool is_heard_again = writer.as_of().is_heard_again();
   if (is_heard_again && !known) return;
   VoiceDates& dates = dates_of(writer, told.guild, user);
-  const bool mute = writer.is_news(dates.mute) || !known ? told.mute : known->mute;
-  const bool deaf = writer.is_news(dates.deaf) || !known ? told.deaf : known->deaf;
+  const bool mute = writer.take_news(dates.mute) || !known ? told.mute : known->mute;
+  const bool deaf = writer.take_news(dates.deaf) || !known ? told.deaf : known->deaf;
   if (is_heard_again) told = *known;
   told.mute = mute;
   told.deaf = deaf;
@@ -192,7 +192,7 @@ void impose(Store& store, Snowflake guild, Snowflake user, Imposed what, bool on
   if (!seat) return;
   VoiceDates& dates = dates_of(writer, guild, user);
   const bool mutes = what == Imposed::Mute;
-  if (!writer.is_news(mutes ? dates.mute : dates.deaf)) return;
+  if (!writer.take_news(mutes ? dates.mute : dates.deaf)) return;
   (mutes ? seat->mute : seat->deaf) = on;
   voice_changed(writer, seat->channel);
 }

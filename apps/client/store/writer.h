@@ -128,10 +128,10 @@ struct Index {
 
 // A function of the store writes a field like this:
 //   const Writer writer(store, as_of);
-//   if (!writer.is_news(writer.index.dates.folders)) return;
+//   if (!writer.take_news(writer.index.dates.folders)) return;
 //   writer->guild_folders = std::move(folders);
 // False: the store knows something newer, or a change of mine to this field is still open. Either way the field stays.
-// is_last_word takes the place of is_news where a thing is removed, or replaced as a whole.
+// take_last_word takes the place of take_news where a thing is removed, or replaced as a whole.
 struct Writer {
   Writer(Store& store, AsOf as_of) : index(*store.index_), store_(store), tables_(store.tables_), as_of_(as_of) {}
 
@@ -141,10 +141,10 @@ struct Writer {
   Tables& operator*() const { return tables_; }
 
   // Whether to write the field with this date. If a dispatch or a change of mine is to write it, the date notes that.
-  bool is_news(Date&) const;
+  bool take_news(Date&) const;
 
-  // is_news for a thing that is removed or replaced as a whole. No change of mine holds back such a dispatch.
-  bool is_last_word(Date&) const;
+  // take_news for a thing that is removed or replaced as a whole. No change of mine holds back such a dispatch.
+  bool take_last_word(Date&) const;
   AsOf as_of() const { return as_of_; }
   Store& store() const { return store_; }
 

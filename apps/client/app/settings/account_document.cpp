@@ -61,7 +61,7 @@ ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
   auto& document = app.state<AccountDocument>();
   if (answer.kind() != json::Kind::Object) return std::unexpected(ApiError({"the answer can't be read"}));
   const bool may_be_older = document.is_loaded && has_unanswered_changes(app);
-  if (may_be_older || !store::is_news(app.store(), document.date, as_of)) {
+  if (may_be_older || !store::take_news(app.store(), document.date, as_of)) {
     renew_account_document(app);
     return true;
   }
@@ -76,7 +76,7 @@ ApiResult<bool> take_document(App& app, json::Value&& answer, AsOf as_of) {
 
 Setting put(App& app, Setting setting, AsOf as_of) {
   auto& document = app.state<AccountDocument>();
-  if (!store::is_news(app.store(), document.date, as_of)) return setting;
+  if (!store::take_news(app.store(), document.date, as_of)) return setting;
   json::Value before = document.settings[setting.key];
   document.settings.set(setting.key, std::exchange(setting.value, std::move(before)));
   changed(app);

@@ -44,8 +44,8 @@ struct SettingsDate {
   store::Date date;
 };
 
-bool is_news(App& app, AsOf as_of) {
-  return store::is_news(app.store(), app.state<SettingsDate>().date, as_of);
+bool take_news(App& app, AsOf as_of) {
+  return store::take_news(app.store(), app.state<SettingsDate>().date, as_of);
 }
 
 // All but the language, the theme and the status.
@@ -60,13 +60,13 @@ void apply_record(App& app, settings_proto::UserSettings& settings, AsOf as_of) 
 // Reloads the settings, unless the gateway has sent them by then.
 void reload_after_changes(App& app) {
   store::hear(app.store(), [&app](AsOf as_of) {
-    if (is_news(app, as_of)) reload_user_settings(app);
+    if (take_news(app, as_of)) reload_user_settings(app);
   });
 }
 
 // Nothing is taken back: after a refusal the record is read anew.
 routes::SettingsChange put(App& app, routes::SettingsChange change, AsOf as_of) {
-  if (!is_news(app, as_of)) return change;
+  if (!take_news(app, as_of)) return change;
   const settings_proto::Fields& now = app.state<AccountSettings>().fields;
   const auto fields = settings_proto::merge_fields(now, change(now));
   if (auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(fields)))
@@ -116,7 +116,7 @@ void reload_user_settings(App& app) {
   if (app.state<Session>().demo) return;
   request(app, routes::settings_record(routes::SettingsRecord::Account),
           [](App& app, const ApiResult<json::Value>& answer, AsOf as_of) {
-            if (answer && !is_news(app, as_of)) return reload_after_changes(app);
+            if (answer && !take_news(app, as_of)) return reload_after_changes(app);
             // If the answer can't be read, the known settings stay.
             if (!answer || (*answer)["settings"].kind() != json::Kind::Text) return;
             if (auto settings = settings_proto::decode_user_settings_base64((*answer)["settings"].text()))
@@ -171,7 +171,7 @@ void user_settings_changed(App& app, json::Reader& data, AsOf as_of) {
   if (!record.enter("settings") || record.get<uint64_t>("type") != uint64_t(routes::SettingsRecord::Account)) return;
   renew_account_document(app);  // another form of the same settings
   auto received = settings_proto::parse_base64(record.get<json::Value>("proto").text());
-  if (!received || received->empty() || !is_news(app, as_of)) return;
+  if (!received || received->empty() || !take_news(app, as_of)) return;
   if (data.get<bool>("partial", true))
     received = settings_proto::merge_fields(app.state<AccountSettings>().fields, *received);
   auto settings = settings_proto::decode_user_settings(settings_proto::encode_fields(*received));

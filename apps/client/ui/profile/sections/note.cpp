@@ -47,7 +47,7 @@ struct NoteAbout {
 // A refused note stays: what the user typed must not get lost.
 NoteAbout put(App& app, NoteAbout written, AsOf as_of) {
   auto& note = app.state<WrittenNotes>().by_user[written.user];
-  if (!store::is_news(app.store(), note.date, as_of)) return written;
+  if (!store::take_news(app.store(), note.date, as_of)) return written;
   note.text = written.text;
   note.session = written.session;
   return written;
