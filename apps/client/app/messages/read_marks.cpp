@@ -52,7 +52,7 @@ struct LastAcknowledged {
 
 // Read marks that the gateway hasn't confirmed yet. Until it does, whatever else it reports for that channel is older,
 // unless another device has read further. A refused mark is never confirmed.
-struct UntoldMarks {
+struct UnconfirmedMarks {
   struct Mark {
     Snowflake message;
     bool is_unread = false;  // everything after the message; the service calls this "manual"
@@ -73,9 +73,9 @@ void send_mark(App& app, Snowflake channel, Snowflake message, std::optional<uin
   send_command(app.link(), commands::AckMessage{channel, message});
 }
 
-const UntoldMarks::Mark* untold_mark(App& app, Snowflake channel) {
+const UnconfirmedMarks::Mark* unconfirmed_mark(App& app, Snowflake channel) {
   constexpr auto LONGEST = 20s;
-  const auto& marks = app.state<UntoldMarks>().by_channel;
+  const auto& marks = app.state<UnconfirmedMarks>().by_channel;
   const auto found = marks.find(channel);
   return found != marks.end() && steady_clock::now() - found->second.at < LONGEST ? &found->second : nullptr;
 }
@@ -131,7 +131,7 @@ std::optional<Snowflake> open_channel_read_to(App& app) {
 
 void read_states_arrived(App& app, std::optional<Snowflake> read_before) {
   const bool are_first = !std::exchange(app.state<ReadStates>().have_arrived, true);
-  app.state<UntoldMarks>().by_channel.clear();
+  app.state<UnconfirmedMarks>().by_channel.clear();
   const auto read_to = open_channel_read_to(app);
   drop_line_read_elsewhere(app, read_before);
   if (are_first || !read_to || read_to >= read_before) return;
@@ -177,7 +177,7 @@ void own_message_told(App& app, const discord::model::Message& mine) {
   store::Store& store = app.store();
   const Snowflake id = mine.channel_id;
   const bool is_from_here = app.state<SentFromHere>().nonces.erase(mine.nonce) > 0;
-  const auto* mark = untold_mark(app, id);
+  const auto* mark = unconfirmed_mark(app, id);
   if ((mark && mark->is_unread) || mine.type == discord::model::message_type::POLL_RESULT) return;
   const store::Channel* channel = store::channel(store, id);
   const bool is_unread = store::mention_count(store, id) > 0 ||
@@ -191,16 +191,16 @@ void own_message_told(App& app, const discord::model::Message& mine) {
 }
 
 void note_mark(App& app, Snowflake channel, Snowflake message, bool is_unread) {
-  app.state<UntoldMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
+  app.state<UnconfirmedMarks>().by_channel[channel] = {message, is_unread, steady_clock::now()};
 }
 
 void read_state_told(App& app, json::Reader& told) {
   const auto channel = told.get<Snowflake>("channel_id"), message = told.get<Snowflake>("message_id");
-  const auto* mine = untold_mark(app, channel);
+  const auto* mine = unconfirmed_mark(app, channel);
   const bool by_hand = told.get<bool>("manual");
   const bool is_mine = mine && message == mine->message && by_hand == mine->is_unread;
   if (mine && !is_mine && (mine->is_unread || message < mine->message)) return;
-  app.state<UntoldMarks>().by_channel.erase(channel);
+  app.state<UnconfirmedMarks>().by_channel.erase(channel);
   const auto read_before = open_channel_read_to(app);
   store::apply_message_ack(app.store(), told, store::AsOf::now());
   if (place(app).channel != channel) return;
