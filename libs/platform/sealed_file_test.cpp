@@ -18,7 +18,7 @@
 namespace {
 
 using capture::testing::Daemon;
-using secret_store::Ask, secret_store::Unfound;
+using secret_store::Ask, secret_store::WhyMissing;
 
 // A desktop with GNOME's keyring. Nobody answers when it asks for the password.
 class Desktop {
@@ -113,10 +113,10 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   const auto written = files::read(file);
 
   desktop.end_keyring();
-  CHECK(secret_store::find(login, Ask::Nobody).error() == Unfound::NoBus);
+  CHECK(secret_store::find(login, Ask::Nobody).error() == WhyMissing::NoBus);
   desktop.start_keyring(false);
-  CHECK(eventually([&] { return secret_store::find(login, Ask::Nobody).error() == Unfound::Locked; }));
-  CHECK(secret_store::find(other, Ask::Nobody).error() == Unfound::None);
+  CHECK(eventually([&] { return secret_store::find(login, Ask::Nobody).error() == WhyMissing::Locked; }));
+  CHECK(secret_store::find(other, Ask::Nobody).error() == WhyMissing::None);
   CHECK_FALSE(sealed_file::read(file));
   CHECK_FALSE(sealed_file::write(file, "new"));
   CHECK_FALSE(sealed_file::is_unlocked());
@@ -125,7 +125,7 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   for (int looks = 0; looks < 200; ++looks) CHECK_FALSE(secret_store::find(login, Ask::Nobody));
   CHECK(mallinfo2().uordblks < used + 100'000);  // the keyring may stay locked for days
   secret_store::forget(login);
-  CHECK(secret_store::wait_until_done().error() == Unfound::Locked);
+  CHECK(secret_store::wait_until_done().error() == WhyMissing::Locked);
 
   desktop.end_keyring();
   desktop.start_keyring(true);
@@ -134,7 +134,7 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(secret_store::find(login) == "token");
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done());
-  CHECK(secret_store::find(login).error() == Unfound::None);
+  CHECK(secret_store::find(login).error() == WhyMissing::None);
   files::remove_tree(file);
 
   desktop.end_keyring();
@@ -149,10 +149,10 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   CHECK(eventually([] { return kept == 1; }));
 
   desktop.end_keyring();
-  CHECK(secret_store::find(late, Ask::Nobody).error() == Unfound::NoBus);  // this program no longer keeps it itself
+  CHECK(secret_store::find(late, Ask::Nobody).error() == WhyMissing::NoBus);  // this program no longer keeps it itself
   desktop.start_keyring(true);
   CHECK(eventually([&] { return secret_store::find(late, Ask::Nobody) == "late token"; }));
-  CHECK(secret_store::find(gone, Ask::Nobody).error() == Unfound::None);
+  CHECK(secret_store::find(gone, Ask::Nobody).error() == WhyMissing::None);
 }
 
 TEST_CASE("a keyring that can't run is started once, however often secrets are looked for") {
@@ -210,12 +210,12 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   entry.publish();
   bus->enterEventLoopAsync();
   const auto look = [](Ask ask) { return secret_store::find({"key"}, ask).error(); };
-  CHECK(look(Ask::Access) == Unfound::Locked);
+  CHECK(look(Ask::Access) == WhyMissing::Locked);
   CHECK(searches == 0);
-  CHECK(look(Ask::User) == Unfound::Locked);  // a user who gives no password hasn't lost the secret
+  CHECK(look(Ask::User) == WhyMissing::Locked);  // a user who gives no password hasn't lost the secret
   CHECK(searches == 1);
   is_locked = false;
-  for (const Ask ask : {Ask::Nobody, Ask::Access, Ask::Access}) CHECK(look(ask) == Unfound::Locked);
+  for (const Ask ask : {Ask::Nobody, Ask::Access, Ask::Access}) CHECK(look(ask) == WhyMissing::Locked);
   CHECK(searches == 4);
   CHECK(questions == 1);
 }

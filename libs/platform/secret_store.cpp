@@ -102,8 +102,8 @@ template <class T> T ask_desktop(const std::function<T(const SecretsModule&)>& q
 }
 
 // Whether all secrets could be forgotten. Only for the thread that asks the desktop.
-Result<void, Unfound>& outcome() {
-  static Result<void, Unfound> outcome;
+Result<void, WhyMissing>& outcome() {
+  static Result<void, WhyMissing> outcome;
   return outcome;
 }
 
@@ -151,10 +151,10 @@ void forget_everywhere(const std::string& name) {
   clear(name, {});
 }
 
-Result<std::string, Unfound> find(const Entry& entry, Ask ask) {
+Result<std::string, WhyMissing> find(const Entry& entry, Ask ask) {
   if (auto secret = desk().remembered(entry)) return *std::move(secret);
-  return ask_desktop<Result<std::string, Unfound>>(
-      [&](const SecretsModule& secrets) { return secrets.look_up(entry, ask); }, std::unexpected(Unfound::NoBus));
+  return ask_desktop<Result<std::string, WhyMissing>>(
+      [&](const SecretsModule& secrets) { return secrets.look_up(entry, ask); }, std::unexpected(WhyMissing::NoBus));
 }
 
 std::vector<std::string> servers(const std::string& name) {
@@ -164,18 +164,18 @@ std::vector<std::string> servers(const std::string& name) {
   return all;
 }
 
-Result<void, Unfound> wait_until_done() {
-  return ask_desktop<Result<void, Unfound>>([](const SecretsModule&) { return std::exchange(outcome(), {}); }, {});
+Result<void, WhyMissing> wait_until_done() {
+  return ask_desktop<Result<void, WhyMissing>>([](const SecretsModule&) { return std::exchange(outcome(), {}); }, {});
 }
 
-Result<std::string, Unfound> find_key(const Entry& entry, const std::string& fresh, Ask ask) {
-  const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, Unfound> {
+Result<std::string, WhyMissing> find_key(const Entry& entry, const std::string& fresh, Ask ask) {
+  const auto find_or_keep = [&](const SecretsModule& secrets) -> Result<std::string, WhyMissing> {
     auto known = secrets.look_up(entry, ask);
-    if (known || known.error() != Unfound::None) return known;
-    if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(Unfound::Refused);
+    if (known || known.error() != WhyMissing::None) return known;
+    if (!secrets.store(entry, fresh, Ask::Nobody)) return std::unexpected(WhyMissing::Refused);
     return fresh;
   };
-  return ask_desktop<Result<std::string, Unfound>>(find_or_keep, std::unexpected(Unfound::NoBus));
+  return ask_desktop<Result<std::string, WhyMissing>>(find_or_keep, std::unexpected(WhyMissing::NoBus));
 }
 
 }

@@ -24,7 +24,7 @@ struct Refusal : base::Error {
 };
 
 // Why a secret wasn't found. Only None means that there is none; after the others, it may be found later.
-enum class Unfound : uint8_t { None, Locked, Refused, NoBus };  // NoBus: at present no program keeps secrets
+enum class WhyMissing : uint8_t { None, Locked, Refused, NoBus };  // NoBus: at present no program keeps secrets
 
 // Whether the desktop may ask the user. User: even for the password of locked secrets, as after a login by fingerprint.
 // Access: only whether this program may read unlocked ones, which KeePassXC asks once for each.
@@ -37,12 +37,13 @@ void forget(const Entry&);
 void forget_everywhere(const std::string& name);  // for all servers
 
 // Don't call it on the interface thread.
-Result<std::string, Unfound> find(const Entry&, Ask = Ask::User);
+Result<std::string, WhyMissing> find(const Entry&, Ask = Ask::User);
 std::vector<std::string> servers(const std::string& name);  // those for which it is kept
-Result<void, Unfound> wait_until_done();  // call it before the process ends. An error: a secret couldn't be forgotten
+Result<void, WhyMissing>
+wait_until_done();  // call it before the process ends. An error: a secret couldn't be forgotten
 
 // A key of this program's own, which isn't worth asking for a password. If there certainly is none yet, `fresh` becomes
 // the key.
-Result<std::string, Unfound> find_key(const Entry&, const std::string& fresh, Ask);
+Result<std::string, WhyMissing> find_key(const Entry&, const std::string& fresh, Ask);
 
 }

@@ -101,9 +101,9 @@ Collection look_at_collection(const SessionBus& bus) {
 using Items = std::unique_ptr<GList, decltype([](GList* items) { g_list_free_full(items, g_object_unref); })>;
 
 // Finds items together with their secrets, or fails. Without a server, it finds those for every server.
-Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name,
-                                  const std::optional<std::string>& server, Ask ask) {
-  if (!may_call(bus, ask)) return std::unexpected(Unfound::NoBus);
+Result<Items, WhyMissing> find_items(const SessionBus& bus, const std::string& name,
+                                     const std::optional<std::string>& server, Ask ask) {
+  if (!may_call(bus, ask)) return std::unexpected(WhyMissing::NoBus);
   const std::unique_ptr<GHashTable, decltype(&g_hash_table_unref)> attributes(
       secret_attributes_build(&SCHEMA, "service", product::SECRETS, "user", name.c_str(), server ? "server" : nullptr,
                               server ? server->c_str() : nullptr, nullptr),
@@ -116,12 +116,12 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
   const bool has_declined = std::chrono::steady_clock::now() - declined < std::chrono::seconds(5);
   const bool asks = ask == Ask::User ? !has_declined : ask == Ask::Access && is_first;
   // KeePassXC would ask for the password at every search.
-  if (!asks && collection == Collection::Hidden) return std::unexpected(Unfound::Locked);
+  if (!asks && collection == Collection::Hidden) return std::unexpected(WhyMissing::Locked);
   const int flags = SECRET_SEARCH_ALL | SECRET_SEARCH_LOAD_SECRETS | (asks ? SECRET_SEARCH_UNLOCK : 0);
   Problem problem;
   Items items(secret_service_search_sync(nullptr, &SCHEMA, attributes.get(), SecretSearchFlags(flags), nullptr,
                                          &problem.error));
-  if (problem.error) return std::unexpected(nobody_answers(problem.error) ? Unfound::NoBus : Unfound::Refused);
+  if (problem.error) return std::unexpected(nobody_answers(problem.error) ? WhyMissing::NoBus : WhyMissing::Refused);
   bool is_locked = !items && look_at_collection(bus) == Collection::Hidden;
   for (const GList* item = items.get(); item; item = item->next) {
     SecretValue* secret = secret_item_get_secret(SECRET_ITEM(item->data));
@@ -130,7 +130,7 @@ Result<Items, Unfound> find_items(const SessionBus& bus, const std::string& name
   }
   if (!is_locked) return items;
   if (asks) declined = std::chrono::steady_clock::now();
-  return std::unexpected(Unfound::Locked);
+  return std::unexpected(WhyMissing::Locked);
 }
 
 Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask ask) {
@@ -149,14 +149,14 @@ Result<void, Refusal> store(const Entry& entry, const std::string& secret, Ask a
                                  !is_missing && look_at_collection(bus) == Collection::Open});
 }
 
-Result<std::string, Unfound> look_up(const Entry& entry, Ask ask) {
+Result<std::string, WhyMissing> look_up(const Entry& entry, Ask ask) {
   const SessionBus bus;
   const auto items = find_items(bus, entry.name, entry.server, ask);
   if (!items) return std::unexpected(items.error());
-  if (!*items) return std::unexpected(Unfound::None);
+  if (!*items) return std::unexpected(WhyMissing::None);
   SecretValue* const secret = secret_item_get_secret(SECRET_ITEM((*items)->data));
   const char* const text = secret_value_get_text(secret);  // null: another program has stored something else there
-  Result<std::string, Unfound> found = std::unexpected(Unfound::Refused);
+  Result<std::string, WhyMissing> found = std::unexpected(WhyMissing::Refused);
   if (text) found = text;
   secret_value_unref(secret);
   return found;
@@ -175,12 +175,13 @@ std::vector<std::string> find_servers(const std::string& name) {
   return servers;
 }
 
-Result<void, Unfound> clear(const std::string& name, const std::optional<std::string>& server) {
+Result<void, WhyMissing> clear(const std::string& name, const std::optional<std::string>& server) {
   const SessionBus bus;
   const auto items = find_items(bus, name, server, Ask::User);
   if (!items) return std::unexpected(items.error());
   for (const GList* item = items->get(); item; item = item->next)
-    if (!secret_item_delete_sync(SECRET_ITEM(item->data), nullptr, nullptr)) return std::unexpected(Unfound::Refused);
+    if (!secret_item_delete_sync(SECRET_ITEM(item->data), nullptr, nullptr))
+      return std::unexpected(WhyMissing::Refused);
   return {};
 }
 

@@ -9,9 +9,10 @@ namespace secret_store {
 
 struct SecretsModule {
   Result<void, Refusal> (*store)(const Entry&, const std::string& secret, Ask);
-  Result<std::string, Unfound> (*look_up)(const Entry&, Ask);
+  Result<std::string, WhyMissing> (*look_up)(const Entry&, Ask);
   std::vector<std::string> (*servers)(const std::string& name);
-  Result<void, Unfound> (*clear)(const std::string& name, const std::optional<std::string>& server);  // none: for all
+  Result<void, WhyMissing> (*clear)(const std::string& name,
+                                    const std::optional<std::string>& server);  // none: for all
 };
 
 }

@@ -18,7 +18,7 @@ namespace {
 
 using discord::http::ApiClient, discord::http::ApiResult;
 using discord::model::AccountId, discord::model::CaptchaAnswer, discord::model::CaptchaChallenge;
-using secret_store::Ask, secret_store::Unfound;
+using secret_store::Ask, secret_store::WhyMissing;
 
 constexpr const char* LOG = "talverno::backend";
 
@@ -72,9 +72,9 @@ net::Task<> show_snapshot(TaskContext session, SnapshotQueue loaded) {
 // The desktop may first ask for a password, unless it is known to be locked. A user who doesn't give it, or has no
 // keyring running yet, may do so later.
 net::Task<> run_saved_session(TaskContext session, presence::Presence& presence, AccountId account,
-                              std::optional<Unfound> told) {
+                              std::optional<WhyMissing> told) {
   constexpr std::chrono::seconds BETWEEN_LOOKS{2};
-  Result<std::string, Unfound> token;
+  Result<std::string, WhyMissing> token;
   SnapshotQueue snapshot;
   Ask ask = told ? Ask::Nobody : Ask::User;
   while (true) {
@@ -84,7 +84,7 @@ net::Task<> run_saved_session(TaskContext session, presence::Presence& presence,
     if (token || token.error() != told) session->events.send(events::SavedLogin{token});
     if (token) break;
     told = token.error();
-    if (told == Unfound::None) co_return;
+    if (told == WhyMissing::None) co_return;
     co_await net::sleep(BETWEEN_LOOKS);
   }
   log::info(LOG, "login: connecting with the saved login {}", accounts::fingerprint(*token));
@@ -106,7 +106,7 @@ net::Task<> find_login_task(EventSender events, commands::FindLogin asked) {
     return true;
   };
   co_await net::run_blocking([&] {
-    if (std::ranges::any_of(asked.accounts, look) || found.why == Unfound::Locked) return;
+    if (std::ranges::any_of(asked.accounts, look) || found.why == WhyMissing::Locked) return;
     for (const AccountId& account : asked.accounts)
       for (const std::string& server : accounts::servers_with_login(account.user))
         if (const AccountId other{server, account.user}; !std::ranges::count(asked.listed, other) && look(other))
@@ -162,7 +162,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
     log::warn(LOG, "session: {} is no address for a login", start.server);
     side.session = make_session(std::make_shared<AccountState>(), side.events.for_session(start.session),
                                 side.session->is_connected);
-    return side.session->events.send(events::SavedLogin{std::unexpected(Unfound::None)});
+    return side.session->events.send(events::SavedLogin{std::unexpected(WhyMissing::None)});
   }
   side.session =
       make_session(account_of(side, start), side.events.for_session(start.session), side.session->is_connected);
@@ -176,7 +176,7 @@ void start_session(NetworkSide& side, commands::StartSession&& start) {
   side.session->api.on_answer([gateway = side.session->gateway]() mutable { gateway.try_now(); });
   if (start.account && start.token.empty())
     return net::spawn(run_saved_session(side.session, side.presence, *start.account,
-                                        start.may_ask ? std::nullopt : std::optional(Unfound::Locked)));
+                                        start.may_ask ? std::nullopt : std::optional(WhyMissing::Locked)));
   if (start.account) net::spawn(show_snapshot(side.session, begin_snapshot(*start.account)));
   net::spawn(run_gateway_session(side.session, side.presence, std::move(start.token)));
 }

@@ -157,7 +157,7 @@ void keep_login(const AccountId& id, const std::string& token, secret_store::Ans
   });
 }
 
-Result<std::string, secret_store::Unfound> login(const AccountId& id, secret_store::Ask ask) {
+Result<std::string, secret_store::WhyMissing> login(const AccountId& id, secret_store::Ask ask) {
   return secret_store::find(entry(id), ask);
 }
 

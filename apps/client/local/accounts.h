@@ -44,8 +44,8 @@ void refresh(Saved&, const AccountId&, const discord::model::User&);
 void forget(Saved&, const AccountId&);  // with its login and files, but not its drafts: only logging out deletes those
 
 void keep_login(const AccountId&, const std::string& token, secret_store::Answer);  // returns at once
-Result<std::string, secret_store::Unfound> login(const AccountId&,
-                                                 secret_store::Ask = secret_store::Ask::User);  // waits
+Result<std::string, secret_store::WhyMissing> login(const AccountId&,
+                                                    secret_store::Ask = secret_store::Ask::User);  // waits
 
 // Older versions saved no server, so an account may have been taken over with the wrong one. This returns the servers
 // that its login is for. It waits, like login().

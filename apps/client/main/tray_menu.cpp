@@ -30,7 +30,7 @@ void open_keyring_and_reset(App& app) {
   app::run_in_thread(app, "reset", [list = app.state<accounts::Saved>().list](const app::Mailbox& mail) {
     const auto is_locked = [](const accounts::Account& account) {
       const auto login = accounts::login(account.id);
-      return !login && login.error() == secret_store::Unfound::Locked;
+      return !login && login.error() == secret_store::WhyMissing::Locked;
     };
     if (std::ranges::none_of(list, is_locked)) return mail(reset);
     mail([](App& app) {

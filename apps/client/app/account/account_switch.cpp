@@ -219,8 +219,8 @@ void session_ended(App& app, std::string_view reason) {
   if (app.state<Session>().wanted) keep_writing(app.ctx());  // what is typed next isn't meant for the next account
 }
 
-std::string_view why_no_login(secret_store::Unfound why) {
-  using enum secret_store::Unfound;
+std::string_view why_no_login(secret_store::WhyMissing why) {
+  using enum secret_store::WhyMissing;
   if (why == None) return i18n::translate("That account needs to log in again.");
   return i18n::translate(why == Locked
                              ? "The system's credential store is locked, so your saved login can't be read yet."
@@ -232,10 +232,10 @@ void login_found(App& app, const events::LoginFound& login) {
   const auto& [asked, account, token, why] = login;
   if (account && !std::ranges::count(asked.accounts, *account))
     accounts::move(saved(app), *std::ranges::find(asked.accounts, account->user, &AccountId::user), *account);
-  const bool is_locked = !account && why == secret_store::Unfound::Locked;
+  const bool is_locked = !account && why == secret_store::WhyMissing::Locked;
   if (asked.use == Use::LogOut) {
     // A login that can't be read stays in the desktop's store, and is still valid.
-    if (!account && why != secret_store::Unfound::None) toast_error(app, why_no_login(why));
+    if (!account && why != secret_store::WhyMissing::None) toast_error(app, why_no_login(why));
     if (is_locked) return;
     const AccountId gone = account.value_or(asked.accounts.front());
     if (account) send_command(app.link(), commands::LogOutSavedAccount{gone.server, token, asked.errand});

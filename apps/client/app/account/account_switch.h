@@ -31,7 +31,7 @@ void log_out(App&);                            // both ask first if something wo
 void log_out_account(App&, const AccountId&);  // any saved one
 void session_ended(App&, std::string_view reason);  // by the service; the reason is for the log
 
-std::string_view why_no_login(secret_store::Unfound);
+std::string_view why_no_login(secret_store::WhyMissing);
 
 // Answers of the desktop's store for secrets.
 void login_found(App&, const events::LoginFound&);

@@ -116,7 +116,7 @@ void saved_login_read(App& app, const events::SavedLogin& login) {
     session.wanted = session.awaits_snapshot = false;
     session.account.reset();
     session.connection = Connection::None;
-    screen.error = login.token.error() == secret_store::Unfound::None ? "" : why_no_login(login.token.error());
+    screen.error = login.token.error() == secret_store::WhyMissing::None ? "" : why_no_login(login.token.error());
     return;
   }
   session.token = *login.token;

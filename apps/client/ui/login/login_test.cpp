@@ -57,7 +57,7 @@ TEST_CASE("login: whoever left their keyring locked is told so, and is signed in
   const auto draw = [&](toolkit::Context& ctx) { ui::main_frame::draw_main_frame(client.app, ctx); };
   const discord::model::AccountId ana{"https://chat.example", {1}};
   app::adopt_saved_login(client.app, {.active = ana}, "");
-  client.receive(backend::events::SavedLogin{std::unexpected(secret_store::Unfound::Locked)});
+  client.receive(backend::events::SavedLogin{std::unexpected(secret_store::WhyMissing::Locked)});
   client.screen.frames(2, draw);
   CHECK(client.screen.painted("The system's credential store is locked, so your saved login can't be read yet."));
   client.receive(backend::events::SavedLogin{"token"});
