@@ -164,7 +164,7 @@ bool ends_without_entry(App& app, const course::Seat& seat) {
 struct CarryOut {
   App& app;
 
-  void operator()(const course::deed::Ask& ask) const {
+  void operator()(const course::action::Ask& ask) const {
     if (ends_without_entry(app, ask.seat)) return;
     const VoiceCall* call = current(app);
     if (call && call->is_rejoining && ask.seat.channel) log::info(LOG, "voice: rejoining ({})", call->trouble);
@@ -172,7 +172,7 @@ struct CarryOut {
     send_command(app.link(), commands::UpdateVoiceState{ask.seat.guild, ask.seat.channel, mute || deaf, deaf});
   }
 
-  void operator()(const course::deed::Connect& start) const {
+  void operator()(const course::action::Connect& start) const {
     VoiceCall& call = *current(app);
     forget_connection(call);
     call.attempt = start.attempt;
@@ -190,7 +190,7 @@ struct CarryOut {
                                                       .redraw = golive::picture_redraw(app)});
   }
 
-  void operator()(const course::deed::Disconnect&) const {
+  void operator()(const course::action::Disconnect&) const {
     VoiceCall& call = *current(app);
     forget_connection(call);
     call.is_rejoining = true;
@@ -206,9 +206,9 @@ struct CarryOut {
     golive::stop_all_streams(app);
   }
 
-  void operator()(const course::deed::CheckGateway&) const { send_command(app.link(), commands::CheckGateway{}); }
+  void operator()(const course::action::CheckGateway&) const { send_command(app.link(), commands::CheckGateway{}); }
 
-  void operator()(const course::deed::HearAll& ask) const {
+  void operator()(const course::action::HearAll& ask) const {
     const auto heard = [question = ask.question](App& app, auto&&) {
       leave_ended_call(app);  // a new session of the gateway reports only calls that still run
       feed(app, course::event::AllHeard{question});
@@ -216,9 +216,9 @@ struct CarryOut {
     send_command(app.link(), commands::CatchUp{app::answer_key(app, heard), ask.longest});
   }
 
-  void operator()(const course::deed::KeepSeat&) const { follow_voice_state(app, *current(app)); }
+  void operator()(const course::action::KeepSeat&) const { follow_voice_state(app, *current(app)); }
 
-  void operator()(const course::deed::FollowMove& move) const {
+  void operator()(const course::action::FollowMove& move) const {
     VoiceCall& call = *current(app);
     log::info(LOG, "voice: moved from channel {} to {}", call.channel.value, move.channel.value);
     call.moved_from = std::exchange(call.channel, move.channel);
@@ -234,26 +234,26 @@ struct CarryOut {
                                      {{"channel", name}}));
   }
 
-  void operator()(const course::deed::End& end) const {
+  void operator()(const course::action::End& end) const {
     const Snowflake channel = current(app)->channel;
     log::info(LOG, "voice: the call in channel {} ended ({})", channel.value, end.reason);
     drop_call(app);
     switch (end.why) {
-    case course::deed::End::Removed:
+    case course::action::End::Removed:
       play_call_cue(app, SoundCue::Disconnect);
       // If the channel itself is gone, app/lost_places.h says so.
       return app.later([=](App& app) {
         if (store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
       });
-    case course::deed::End::JoinedElsewhere:
+    case course::action::End::JoinedElsewhere:
       return app::toast(app, "You joined voice on another device.");
-    case course::deed::End::SentAway:
+    case course::action::End::SentAway:
       tell_of_end(app, translate_format("Voice disconnected: {r}", {{"r", end.reason}}));
       return play_call_cue(app, SoundCue::Disconnect);
-    case course::deed::End::Slept:
+    case course::action::End::Slept:
       offer_call_before_sleep(app);
       return play_call_cue(app, SoundCue::Disconnect);
-    case course::deed::End::GaveUp:
+    case course::action::End::GaveUp:
       app::toast_error(
           app, translate_format("Couldn't reconnect to voice: {why}", {{"why", translate(end.reason.c_str())}}));
       return play_call_cue(app, SoundCue::Disconnect);
@@ -267,7 +267,7 @@ void take(App& app, const course::Event& event) {
   course::Step step = course::next(std::move(course), event, now);
   course = std::move(step.state);
   if (step.wake_at) app.ctx().request_redraw_after(std::chrono::duration<double>(*step.wake_at - now).count());
-  for (const course::Deed& deed : step.deeds) std::visit(CarryOut{app}, deed);
+  for (const course::Action& action : step.actions) std::visit(CarryOut{app}, action);
 }
 
 // The course first learns how the gateway is now, and whether the computer has slept. During a call there is an event

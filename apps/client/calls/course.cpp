@@ -60,7 +60,7 @@ class Turn {
   void moved(const Seat&);
 
   void drop_line();
-  void end(deed::End::Why, std::string reason = {});
+  void end(action::End::Why, std::string reason = {});
   void pause(std::string reason, Time until);
   void fail(const std::string& reason);
   void begin_anew();
@@ -98,12 +98,12 @@ bool Turn::is_over(Time time) {
 
 void Turn::check_gateway() {
   step_.state.gateway_checked_at = now_;
-  step_.deeds.push_back(deed::CheckGateway{});
+  step_.actions.push_back(action::CheckGateway{});
 }
 
 uint64_t Turn::hear_all(std::chrono::seconds longest) {
   const uint64_t question = ++step_.state.last_number;
-  step_.deeds.push_back(deed::HearAll{question, longest});
+  step_.actions.push_back(action::HearAll{question, longest});
   check_gateway();
   return question;
 }
@@ -112,7 +112,7 @@ void Turn::ask(Seat seat) {
   told_.asked.push_back(seat);
   told_.asked_at = now_;
   told_.server.reset();
-  step_.deeds.push_back(deed::Ask{seat});
+  step_.actions.push_back(action::Ask{seat});
 }
 
 // What the user does
@@ -147,7 +147,7 @@ void Turn::hear(const Gateway& now) {
   if (auto* connected = std::get_if<Connected>(&line_); connected && has_returned) connected->unheard.reset();
   // The service has forgotten the seat while the computer slept. Somebody else may have opened the computer since.
   if (wish_ && wish_->woken_at && is_new_session && state.gateway_lost_at <= *wish_->woken_at + WAKING)
-    return end(deed::End::Slept);
+    return end(action::End::Slept);
   const auto* connecting = std::get_if<Connecting>(&line_);
   const auto* away = std::get_if<SentAway>(&line_);
   const bool goes_on = std::holds_alternative<Connected>(line_) || (away && away->has_left) ||
@@ -155,7 +155,7 @@ void Turn::hear(const Gateway& now) {
   if (wish_ && (is_new_session || (has_returned && !goes_on)))
     begin_anew();
   else if (has_returned && has_wanted_seat())
-    step_.deeds.push_back(deed::KeepSeat{});
+    step_.actions.push_back(action::KeepSeat{});
 }
 
 void Turn::hear(const event::SeatTold& word) {
@@ -196,7 +196,7 @@ void Turn::lose_seat() {
   if (!attempt_of(line_)) return;
   drop_line();
   line_ = Joining{now_};
-  step_.deeds.push_back(deed::Disconnect{});
+  step_.actions.push_back(action::Disconnect{});
 }
 
 bool Turn::take_answer(const Seat& seat) {
@@ -217,7 +217,7 @@ void Turn::hear_of_another(const event::SeatTold& word) {
   if (!word.seat.channel) return;
   put_seat({.guild = word.seat.guild});
   if (!wish_ || !told_.seats.empty()) return;  // another server will say whether our seat is gone
-  if (wish_->was_granted && !is_lost) return end(deed::End::JoinedElsewhere);
+  if (wish_->was_granted && !is_lost) return end(action::End::JoinedElsewhere);
   lose_seat();  // perhaps to a join of ours that a bad line had held back
 }
 
@@ -227,9 +227,9 @@ void Turn::removed() {
   const bool may_be_thrown_out = wish_->seat.guild.has_value();
   if (!away && !may_be_thrown_out && !told_.is_elsewhere) {
     away = &line_.emplace<SentAway>(SentAway{{}, Time::max()});
-    step_.deeds.push_back(deed::KeepSeat{});
+    step_.actions.push_back(action::KeepSeat{});
   }
-  if (!away) return end(told_.is_elsewhere ? deed::End::JoinedElsewhere : deed::End::Removed);
+  if (!away) return end(told_.is_elsewhere ? action::End::JoinedElsewhere : action::End::Removed);
   away->until = std::min(away->until, now_ + NEXT_WORD_PATIENCE);
   away->has_left = true;
 }
@@ -237,7 +237,7 @@ void Turn::removed() {
 void Turn::moved(const Seat& seat) {
   wish_->seat = seat;
   wish_->is_moving = true;
-  step_.deeds.push_back(deed::FollowMove{*seat.channel});
+  step_.actions.push_back(action::FollowMove{*seat.channel});
   if (std::holds_alternative<Connecting>(line_) || std::holds_alternative<SentAway>(line_)) line_ = Joining{now_};
 }
 
@@ -264,7 +264,7 @@ void Turn::hear(const event::LineStands& report) {
   if (attempt_of(line_) != report.attempt) return;
   line_ = Connected{report.attempt, now_};
   wish_->was_connected = true;
-  step_.deeds.push_back(deed::KeepSeat{});
+  step_.actions.push_back(action::KeepSeat{});
 }
 
 void Turn::hear(const event::LineEnded& report) {
@@ -290,22 +290,22 @@ void Turn::drop_line() {
   told_.server.reset();  // its token was for that line
 }
 
-void Turn::end(deed::End::Why why, std::string reason) {
+void Turn::end(action::End::Why why, std::string reason) {
   drop_line();
   wish_.reset();
-  step_.deeds.push_back(deed::End{why, std::move(reason)});
+  step_.actions.push_back(action::End{why, std::move(reason)});
 }
 
 // While the network was away, the call may have ended, or the user may have been moved or gone on with it on another
 // device. Joining again before the gateway can report that would undo it.
 void Turn::pause(std::string reason, Time until) {
   drop_line();
-  step_.deeds.push_back(deed::Disconnect{});
+  step_.actions.push_back(action::Disconnect{});
   line_ = Pause{std::move(reason), until, hear_all(GATEWAY_PATIENCE)};
 }
 
 void Turn::fail(const std::string& reason) {
-  if (!wish_->was_connected && wish_->failures == std::size(PAUSES)) return end(deed::End::GaveUp, reason);
+  if (!wish_->was_connected && wish_->failures == std::size(PAUSES)) return end(action::End::GaveUp, reason);
   const size_t failures = wish_->failures++;
   pause(reason, now_ + PAUSES[std::min(failures, std::size(PAUSES) - 1)]);
 }
@@ -319,10 +319,10 @@ void Turn::begin_anew() {
 
 Step Turn::finish() {
   for (bool goes_on = true; goes_on;) {
-    const size_t line = line_.index(), deeds = step_.deeds.size();
+    const size_t line = line_.index(), actions = step_.actions.size();
     step_.wake_at.reset();
     pursue();
-    goes_on = line_.index() != line || step_.deeds.size() != deeds;
+    goes_on = line_.index() != line || step_.actions.size() != actions;
   }
   return std::move(step_);
 }
@@ -349,7 +349,7 @@ void Turn::leave_what_is_left() {
 void Turn::connect() {
   const uint64_t attempt = ++step_.state.last_number;
   line_ = Connecting{attempt, now_};
-  step_.deeds.push_back(deed::Connect{attempt, *told_.server});
+  step_.actions.push_back(action::Connect{attempt, *told_.server});
 }
 
 void Turn::join() {
@@ -369,7 +369,7 @@ void Turn::go_on(const Pause& pause) {
 }
 
 void Turn::go_on(const Leaving& leaving) {
-  if (!has_wanted_seat() && told_.is_elsewhere && wish_->was_granted) return end(deed::End::JoinedElsewhere);
+  if (!has_wanted_seat() && told_.is_elsewhere && wish_->was_granted) return end(action::End::JoinedElsewhere);
   if (!has_wanted_seat() || is_over(leaving.since + LEAVE_PATIENCE)) join();
 }
 
@@ -396,7 +396,7 @@ void Turn::go_on(const Connected& connected) {
 }
 
 void Turn::go_on(const SentAway& away) {
-  if (is_over(away.until)) end(away.has_left ? deed::End::Removed : deed::End::SentAway, away.reason);
+  if (is_over(away.until)) end(away.has_left ? action::End::Removed : action::End::SentAway, away.reason);
 }
 
 }

@@ -10,8 +10,8 @@
 #include "discord/model/snowflake.h"
 
 // The state machine of a call, as a function that knows neither clock nor App: it turns a state and an event into a new
-// state and a list of deeds. It compares the seat that the user wants with the one that the gateway last reported, and
-// asks again as long as they differ.
+// state and a list of actions. It compares the seat that the user wants with the one that the gateway last reported,
+// and asks again as long as they differ.
 namespace voice_call::course {
 
 using discord::model::Snowflake;
@@ -57,7 +57,7 @@ struct NoLine {};
 struct Pause {           // before joining
   std::string reason{};  // why it joins again; empty: it is the first time
   Time until;
-  std::optional<uint64_t> unheard;  // the open question of a deed::HearAll; none: all is heard
+  std::optional<uint64_t> unheard;  // the open question of a action::HearAll; none: all is heard
 };
 struct Leaving {  // in order to join again: only then does the service name a server
   Time since;
@@ -134,7 +134,7 @@ using Event = std::variant<event::Join, event::Leave, Gateway, event::SeatTold, 
                            event::LineStands, event::LineEnded, event::Woken, event::TimePassed>;
 
 // What the caller has to do.
-namespace deed {
+namespace action {
 
 struct Ask {
   Seat seat;
@@ -162,12 +162,12 @@ struct End {
 
 }
 
-using Deed = std::variant<deed::Ask, deed::Connect, deed::Disconnect, deed::CheckGateway, deed::HearAll, deed::KeepSeat,
-                          deed::FollowMove, deed::End>;
+using Action = std::variant<action::Ask, action::Connect, action::Disconnect, action::CheckGateway, action::HearAll,
+                            action::KeepSeat, action::FollowMove, action::End>;
 
 struct Step {
   State state;
-  std::vector<Deed> deeds;
+  std::vector<Action> actions;
   std::optional<Time> wake_at;  // when to go on even if nothing happens
 };
 

@@ -95,18 +95,18 @@ class Round {
     state_ = std::move(step.state);
     wake_at_ = step.wake_at;
     if (wake_at_ && *wake_at_ <= now_) fault_ = "wants to be woken at once, for ever";
-    for (const Deed& deed : step.deeds) std::visit([this](const auto& what) { carry_out(what); }, deed);
+    for (const Action& action : step.actions) std::visit([this](const auto& what) { carry_out(what); }, action);
   }
 
-  void carry_out(const deed::Ask& ask) {
+  void carry_out(const action::Ask& ask) {
     note("  asks for " + tell(ask.seat));
     if (!is_connected_) fault_ = "asks a gateway that is away";
-    carry_out(deed::CheckGateway{});  // as every such command does
+    carry_out(action::CheckGateway{});  // as every such command does
     asks_for_ = ask.seat;
     has_asked_ = true;
     tell_service();
   }
-  void carry_out(const deed::Connect& start) {
+  void carry_out(const action::Connect& start) {
     note(fmt::format("  connects, pass {}", start.server.token));
     engine_ = {start.attempt, std::atoi(start.server.token.c_str())};
     later(300ms, [this, attempt = start.attempt] { engine_arrives(attempt); });
@@ -114,32 +114,32 @@ class Round {
       if (!engine_.is_connected) end_engine(attempt, "timed out");
     });
   }
-  void carry_out(const deed::Disconnect&) {
+  void carry_out(const action::Disconnect&) {
     note("  disconnects");
     knows_flags_ = false;
     engine_ = {};
   }
-  void carry_out(const deed::CheckGateway&) {
+  void carry_out(const action::CheckGateway&) {
     if (!is_connected_) return later(500ms, [this] { reconnect(); });
     later(100ms, [this] { flow(); });
     later(5s, [this, connection = connections_, asked = now_] {
       if (connection == connections_ && last_passed_ < asked) lose_gateway();
     });
   }
-  void carry_out(const deed::HearAll& ask) {
+  void carry_out(const action::HearAll& ask) {
     const auto answer = [this, question = ask.question] { feed(event::AllHeard{question}); };
     later(ask.longest, answer);
     send([this, answer] { say("heartbeat", answer); });
   }
-  void carry_out(const deed::KeepSeat&) { follow(); }
-  void carry_out(const deed::FollowMove&) {
+  void carry_out(const action::KeepSeat&) { follow(); }
+  void carry_out(const action::FollowMove&) {
     note("  follows the move");
     asks_for_ = state_.wish->seat;
   }
-  void carry_out(const deed::End& end) {
+  void carry_out(const action::End& end) {
     constexpr const char* WHY[] = {"removed", "joined elsewhere", "sent away", "gave up"};
     note(fmt::format("  ends: {} {}", WHY[end.why], end.reason));
-    if (end.why == deed::End::SentAway && !is_up_) expected_.reset();  // the user was told that the call ended
+    if (end.why == action::End::SentAway && !is_up_) expected_.reset();  // the user was told that the call ended
     engine_ = {};
   }
 
