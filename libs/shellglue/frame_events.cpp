@@ -47,7 +47,7 @@ bool is_blank(const Event& event) {
 
 }
 
-bool has_deed(const std::vector<Event>& events, bool is_typing) {
+bool has_action(const std::vector<Event>& events, bool is_typing) {
   return std::ranges::any_of(events, [=](const Event& event) {
     const Effect effect = effect_of(event, is_typing);
     return effect == Effect::Points || effect == Effect::Acts;
@@ -59,13 +59,13 @@ bool begins_with_press(const std::vector<Event>& events) {
   return first != events.end() && is_press(*first);
 }
 
-void drop_deeds_for_missed(std::vector<Event>& events, size_t count) {
+void drop_actions_for_missed(std::vector<Event>& events, size_t count) {
   const auto last = events.begin() + ptrdiff_t(std::min(count, events.size()));
   const auto end = std::find_if(events.begin(), last, is_press);  // from there on, events have a new target
-  const auto is_deed = [](const Event& event) {
+  const auto is_action = [](const Event& event) {
     return std::holds_alternative<event::KeyPress>(event) && effect_of(event) == Effect::Acts;
   };
-  events.erase(std::remove_if(events.begin(), end, is_deed), end);
+  events.erase(std::remove_if(events.begin(), end, is_action), end);
 }
 
 // A click must be handled at its own place, so the pointer moves on only in the next frame.
@@ -77,8 +77,8 @@ std::vector<Event>::iterator first_of_next_frame(std::vector<Event>& events, boo
     has_clicked |= std::holds_alternative<event::PointerPress>(event) && !is_press(event);
     const Effect effect = effect_of(event, is_typing);
     if (effect == Effect::None || (before == Effect::Acts && is_blank(event))) return false;  // the Space key's text
-    const bool is_one_deed = effect == Effect::Acts ? is_repeated(event) : !is_press(event);
-    const bool goes_on = before == Effect::None || (effect == before && is_one_deed);
+    const bool is_one_action = effect == Effect::Acts ? is_repeated(event) : !is_press(event);
+    const bool goes_on = before == Effect::None || (effect == before && is_one_action);
     before = effect;
     return !goes_on;
   });

@@ -380,13 +380,13 @@ RawInput WindowInputState::take_input() {
   dropped(ctx_) = drop_.take_new();
   for (Event& arrival : drop_.take_arrivals(*input_.time)) order_.add(std::move(arrival));
   RawInput taken = input_.take();
-  if (has_pressed_ && last_press_missed(ctx_)) drop_deeds_for_missed(taken.events, behind_press_);
+  if (has_pressed_ && last_press_missed(ctx_)) drop_actions_for_missed(taken.events, behind_press_);
   const bool waits = has_acted_ && !taken.events.empty();
   const auto next = waits ? taken.events.begin() : fill_paste(ctx_, clipboard_, taken.events);
   input_.events.assign(std::make_move_iterator(next), std::make_move_iterator(taken.events.end()));
   taken.events.erase(next, taken.events.end());
   taken.modifiers = modifiers_at(taken.events, taken.modifiers);
-  has_acted_ = has_deed(taken.events, is_typing(ctx_));
+  has_acted_ = has_action(taken.events, is_typing(ctx_));
   has_pressed_ = begins_with_press(taken.events);
   behind_press_ = input_.events.size();
   return taken;

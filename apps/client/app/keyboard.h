@@ -17,7 +17,7 @@ bool leads_by_keys(App&);
 // For an answer that is to open something: it comes too late if the user has gone elsewhere or typed since the
 // question. Note now() with the question, and call has_waited_since() with the answer.
 struct Moment {
-  uint64_t deeds = 0;
+  uint64_t actions = 0;
   std::optional<discord::model::Snowflake> chat{};  // that was in sight
 };
 Moment now(App&);

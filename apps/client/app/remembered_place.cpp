@@ -41,7 +41,7 @@ struct PlaceBeforeReload {
 // The last place, if it wasn't known yet when the client started.
 struct Unreached {
   std::optional<NavState> last;
-  uint64_t deeds = 0;  // of the user until then
+  uint64_t actions = 0;  // of the user until then
 };
 
 std::optional<AccountId> account(App& app) {
@@ -109,12 +109,12 @@ void open_first_place(App& app) {
   }
   toolkit::want_panels(app.ctx(), {});  // settings that the user has opened meanwhile stay open
   app.state<ComposerOrders>().focus = false;
-  app.state<Unreached>().deeds = now(app).deeds;
+  app.state<Unreached>().actions = now(app).actions;
 }
 
 void go_on_to_last_place(App& app) {
-  const auto [last, deeds] = std::exchange(app.state<Unreached>(), {});
-  if (!last || deeds != now(app).deeds || !is_known(app, *last)) return;
+  const auto [last, actions] = std::exchange(app.state<Unreached>(), {});
+  if (!last || actions != now(app).actions || !is_known(app, *last)) return;
   last->channel ? open_view(app, last->guild, last->channel) : open_guild(app, last->guild);
   toolkit::want_panels(app.ctx(), {});
 }

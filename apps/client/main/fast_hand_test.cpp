@@ -186,7 +186,7 @@ template <Key key> void press_key_twice(Stage& stage, const WidgetNode& control)
 
 // Counts the requests that do something for the user. Those that the client sends by itself don't count: typing, read
 // marks and settings.
-ptrdiff_t count_deeds(const testing::Server& server) {
+ptrdiff_t count_actions(const testing::Server& server) {
   return std::ranges::count_if(server.seen("/"), [](const auto& request) {
     return (request.method == "POST" || request.method == "PUT" || request.method == "DELETE") &&
            !request.path.ends_with("/typing") && !request.path.ends_with("/ack");
@@ -202,7 +202,7 @@ void hold(Stage& stage, const WidgetNode& control, Key key) {
   client.screen.event(press);
   client.settle();
   const std::set<Id> in_front = Picture(client).in_front;
-  const ptrdiff_t deeds = count_deeds(stage.server);
+  const ptrdiff_t actions = count_actions(stage.server);
   client.screen.take_clicked();
   for (int i = 0; i < REPEATS; ++i) {
     client.screen.event(press);
@@ -213,7 +213,7 @@ void hold(Stage& stage, const WidgetNode& control, Key key) {
   client.settle();
   for (const Id id : client.screen.take_clicked()) FAIL_CHECK("its repeats press \"", name_of(client, id), '"');
   CHECK_MESSAGE(std::ranges::includes(Picture(client).in_front, in_front), "its repeats close something");
-  CHECK_MESSAGE(count_deeds(stage.server) == deeds, "its repeats ask the server for something");
+  CHECK_MESSAGE(count_actions(stage.server) == actions, "its repeats ask the server for something");
 }
 
 void try_sight(const Sight& sight, Used& used, void (*use)(Stage&, const WidgetNode&)) {

@@ -92,7 +92,7 @@ void go_on_jumping(App& app, Snowflake channel) {
   const bool is_in_run = history->is_unbroken_to(*jump.message);
   if (is_in_run && std::ranges::binary_search(history->messages, *jump.message, {}, &store::Message::id)) {
     auto& orders = app.state<ListOrders>();
-    orders.jump_takes_focus = jump.by_keys == now(app).deeds;
+    orders.jump_takes_focus = jump.by_keys == now(app).actions;
     if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // not to the message box
     orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
@@ -111,7 +111,7 @@ void go_on_jumping(App& app, Snowflake channel) {
 void begin_jump(App& app, Snowflake channel, PendingJump jump) {
   reveal_chat(app);
   load_messages(app, channel);
-  if (leads_by_keys(app)) jump.by_keys = now(app).deeds;
+  if (leads_by_keys(app)) jump.by_keys = now(app).actions;
   app.state<PendingJump>() = jump;
   go_on_jumping(app, channel);
 }

@@ -48,15 +48,15 @@ struct DroppedFiles {
 
 // If the user is typing when the form arrives, it opens at their next pause. Otherwise it would catch the rest of their
 // words.
-struct Deeds {
+struct Actions {
   uint64_t count = 0;
   double last = 0;  // the input's time
 };
 
 struct FormDialog {
-  std::optional<ModalForm> form;  // none: closed
-  uint64_t number = 0;            // gives its widgets ids of their own
-  std::optional<Deeds> deeds{};   // the form waits for a pause; none: it shows
+  std::optional<ModalForm> form;     // none: closed
+  uint64_t number = 0;               // gives its widgets ids of their own
+  std::optional<Actions> actions{};  // the form waits for a pause; none: it shows
   std::vector<FieldState> fields{};
   Submission submission{};  // the latest
   DroppedFiles dropped{};
@@ -106,14 +106,14 @@ void submit(App& app, FormDialog& dialog) {
 
 bool waits_for_pause(App& app, Context& ctx, FormDialog& dialog) {
   constexpr double PAUSE = 2;
-  if (!dialog.deeds) return false;
+  if (!dialog.actions) return false;
   const double time = ctx.input().time;
-  if (const uint64_t count = app::now(app).deeds; count != dialog.deeds->count) dialog.deeds = {count, time};
-  const double left = dialog.deeds->last + PAUSE - time;
+  if (const uint64_t count = app::now(app).actions; count != dialog.actions->count) dialog.actions = {count, time};
+  const double left = dialog.actions->last + PAUSE - time;
   if (left > 0)
     ctx.request_redraw_after(left);
   else
-    dialog.deeds.reset();
+    dialog.actions.reset();
   return left > 0;
 }
 
@@ -299,8 +299,8 @@ void open_form(App& app, ModalForm form, app::Moment asked) {
   auto& dialog = app.state<FormDialog>();
   std::vector<FieldState> fields(form.fields.size());
   dialog = {.form = std::move(form), .number = dialog.number + 1, .fields = std::move(fields)};
-  if (const uint64_t count = app::now(app).deeds; count != asked.deeds)
-    dialog.deeds = Deeds{count, app.ctx().input().time};
+  if (const uint64_t count = app::now(app).actions; count != asked.actions)
+    dialog.actions = Actions{count, app.ctx().input().time};
   app.ctx().request_redraw();
 }
 

@@ -21,9 +21,9 @@ struct Prompt {
   CaptchaChallenge challenge;
   HeldRequest request;
   std::optional<web::CaptchaView> view{};
-  std::string error{};  // shown in place of the view
-  uint64_t deeds = 0;   // see app::Moment
-  double pause = 0;     // the input's time
+  std::string error{};   // shown in place of the view
+  uint64_t actions = 0;  // see app::Moment
+  double pause = 0;      // the input's time
 };
 
 struct Pending {
@@ -69,8 +69,8 @@ Rect draw_body(Ui& ui, const std::string& server, const std::string& error) {
 bool is_typed_behind(App& app, Prompt& prompt) {
   constexpr double PAUSE = 1;
   const double time = app.ctx().input().time;
-  const uint64_t deeds = app::now(app).deeds;
-  if (std::exchange(prompt.deeds, deeds) != deeds) prompt.pause = time + PAUSE;
+  const uint64_t actions = app::now(app).actions;
+  if (std::exchange(prompt.actions, actions) != actions) prompt.pause = time + PAUSE;
   if (time < prompt.pause) app.ctx().request_redraw_after(prompt.pause - time);
   return time < prompt.pause;
 }
@@ -91,7 +91,7 @@ void give_up(App& app) {
 
 void ask_for_captcha(App& app, CaptchaChallenge challenge, HeldRequest request) {
   give_up(app);
-  Prompt prompt{.challenge = std::move(challenge), .request = std::move(request), .deeds = app::now(app).deeds};
+  Prompt prompt{.challenge = std::move(challenge), .request = std::move(request), .actions = app::now(app).actions};
   if (auto view = web::CaptchaView::open(app, prompt.challenge))
     prompt.view = std::move(*view);
   else
