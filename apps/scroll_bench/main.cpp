@@ -113,7 +113,7 @@ std::vector<Message> messages(const Value& content) {
   std::vector<Message> all;
   for (const Value& line : lines) {
     sent += APART;
-    const size_t author = line["member"].whole().value_or(0);
+    const size_t author = line["member"].integer().value_or(0);
     all.push_back({.id = discord::model::snowflake_at(sent),
                    .channel_id = CHANNEL,
                    .author = person(content, author).as<discord::model::User>().value_or(discord::model::User{}),

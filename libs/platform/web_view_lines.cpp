@@ -60,7 +60,7 @@ PixelBox box_in(const Value& box) {
 
 WebPage page_in(const Value& page) {
   return {std::string(page["address"].text()), std::string(page["html"].text()),
-          uint32_t(page["background"].whole().value_or(0)), std::string(page["frame"].text())};
+          uint32_t(page["background"].integer().value_or(0)), std::string(page["frame"].text())};
 }
 
 WebPlace place_in(const Value& order) {
@@ -70,12 +70,12 @@ WebPlace place_in(const Value& order) {
 }
 
 WebSettings settings_in(const Value& order) {
-  WebSettings settings{.parent = order["parent"].whole().value_or(0),
+  WebSettings settings{.parent = order["parent"].integer().value_or(0),
                        .page = page_in(order["page"]),
                        .script = std::string(order["script"].text()),
                        .user_agent = std::string(order["user_agent"].text()),
                        .data_folder = std::string(order["data_folder"].text()),
-                       .takes_keyboard = order["takes_keyboard"].truth()};
+                       .takes_keyboard = order["takes_keyboard"].boolean()};
   for (const Value& origin : order["origins"].items()) settings.origins.emplace_back(origin.text());
   return settings;
 }
@@ -107,10 +107,10 @@ std::optional<Order> read_order(std::string_view line) {
 
 std::optional<WebEvent> read_event(std::string_view line) {
   const Value event = json::parse(line).value_or(Value());
-  const auto kind = event["kind"].whole();
+  const auto kind = event["kind"].integer();
   if (!kind || *kind > WebEvent::Ended) return {};
   return WebEvent{WebEvent::Kind(*kind), std::string(event["address"].text()), std::string(event["text"].text()),
-                  event["by_click"].truth()};
+                  event["by_click"].boolean()};
 }
 
 std::optional<std::string> next_line(int socket, std::string& pending) {

@@ -15,9 +15,9 @@ const json::Value& field(const json::Value& record, std::string_view key, size_t
 PluginConfig read_plugin(const json::Value& record) {
   PluginConfig plugin;
   if (const auto& enabled = field(record, "enabled", 0); enabled.kind() == json::Kind::Bool)
-    plugin.enabled = enabled.truth();
+    plugin.enabled = enabled.boolean();
   for (const auto& [key, value] : field(record, "settings", 1).members()) {
-    if (value.kind() == json::Kind::Bool) plugin.settings.emplace(key, value.truth());
+    if (value.kind() == json::Kind::Bool) plugin.settings.emplace(key, value.boolean());
     if (value.kind() == json::Kind::Number) plugin.settings.emplace(key, *value.number());
     if (value.kind() == json::Kind::Text) plugin.settings.emplace(key, std::string(value.text()));
   }

@@ -21,7 +21,7 @@ constexpr const char* LOG = "talverno::backend";
 std::optional<uint64_t> known_build() {
   const auto& folder = data_folders::config();
   const auto file = folder.empty() ? std::nullopt : files::read(folder / "client-build.json");
-  return file ? json::parse(*file).value_or(json::Value())["build"].whole() : std::nullopt;
+  return file ? json::parse(*file).value_or(json::Value())["build"].integer() : std::nullopt;
 }
 
 void carry_out(NetworkSide& side, const base::Parcel& command) {

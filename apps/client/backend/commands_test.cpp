@@ -102,7 +102,7 @@ TEST_CASE_FIXTURE(Network, "commands: keyed requests answer once under their key
   send(commands::HttpRequestRaw{{.key = "raw", .path = "/nowhere"}});
   const auto raw = next<events::RequestDone>();
   REQUIRE(raw.result);
-  CHECK((*raw.result)["status"].whole() == 404);
+  CHECK((*raw.result)["status"].integer() == 404);
 }
 
 TEST_CASE_FIXTURE(Network, "commands: a message of an account is sent by it, though another runs by then") {

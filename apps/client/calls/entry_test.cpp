@@ -178,7 +178,7 @@ TEST_CASE("whoever goes on with the phone while this computer has no line isn't 
   const VoiceState* const seat = voice_state_of(server.world, me);
   REQUIRE(seat);
   CHECK((seat->session == "phone") == has_phone);
-  CHECK(seat->flags["self_mute"].truth() != has_phone);
+  CHECK(seat->flags["self_mute"].boolean() != has_phone);
   CHECK(bool(voice_call::current(ana.app)) != has_phone);
 }
 
@@ -210,5 +210,5 @@ TEST_CASE("whoever mutes themselves as the line ends is shown as muted once it i
   voice_call::toggle_mute(ana.app);
   clock.pass(std::chrono::minutes(5));  // the computer sleeps
   server.settle();
-  CHECK(voice_state_of(server.world, server.person("ana").id)->flags["self_mute"].truth());
+  CHECK(voice_state_of(server.world, server.person("ana").id)->flags["self_mute"].boolean());
 }

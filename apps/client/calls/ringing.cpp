@@ -29,7 +29,7 @@ void call_checked(App& app, Snowflake channel, const ApiResult<json::Value>& ans
   started.reset();
   if (app::failed(app, answer, "You can't call this person: {e}"))
     return log::warn(LOG, "call: Discord refused the call in {}: {}", channel.value, answer.error().text);
-  const bool is_ringable = (*answer)["ringable"].truth();
+  const bool is_ringable = (*answer)["ringable"].boolean();
   log::info(LOG, "call: {} ringable: {}", channel.value, is_ringable);
   join_voice(app, channel);
   if (is_ringable) started = {channel, StartedCall::Joining};

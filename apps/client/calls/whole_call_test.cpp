@@ -94,7 +94,7 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: who is moved stays connected, and muti
              object({{"channel_id", porch}}));
   REQUIRE(server.until([&] { return is_connected(ben.app) && current(ben.app)->attempt != first; }));
   ben.click("Mute");
-  CHECK(state_of("ben")->flags["self_mute"].truth());
+  CHECK(state_of("ben")->flags["self_mute"].boolean());
   CHECK(state_of("ben")->channel == porch);
 }
 
@@ -105,14 +105,14 @@ TEST_CASE_FIXTURE(WholeCall,
   const auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
   ben_joins();
   ben.click("Camera");
-  REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].truth(); }));
+  REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].boolean(); }));
   voices.cut(server.person("ben").id.value, 4000);
   REQUIRE(server.until([&] { return !is_connected(ben.app); }));
   server.ask("ana", "PATCH", "/guilds/100/members/" + to_string(server.person("ben").id),
              object({{"channel_id", porch}}));
   REQUIRE(server.until([&] { return is_connected(ben.app); }));
   CHECK(state_of("ben")->channel == porch);
-  CHECK_FALSE(state_of("ben")->flags["self_video"].truth());
+  CHECK_FALSE(state_of("ben")->flags["self_video"].boolean());
 }
 
 TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, on trial and in the call") {
@@ -141,10 +141,10 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, o
   }
   SUBCASE("in the call") {
     ben.click("Camera");
-    REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].truth(); }));
+    REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].boolean(); }));
     webcam.reset();
     CHECK(ben_is_told("Your camera stopped"));
-    CHECK(server.until([&] { return !state_of("ben")->flags["self_video"].truth(); }));
+    CHECK(server.until([&] { return !state_of("ben")->flags["self_video"].boolean(); }));
     CHECK((is_connected(ben.app) && !camera::is_on(ben.app)));
   }
 }

@@ -112,9 +112,9 @@ TEST_CASE("a sent file comes back as an attachment, a picture with its size") {
   const auto told = ask_demo(1, message);
   const auto files = told.at(0).data["attachments"].items();
   REQUIRE(files.size() == 3);
-  CHECK(files[0]["width"].whole() == 288);
+  CHECK(files[0]["width"].integer() == 288);
   CHECK(files[0]["url"].text() == "bytes://demo-upload/99/a.gif");
-  CHECK(files[1]["size"].whole() == 0);
+  CHECK(files[1]["size"].integer() == 0);
   CHECK(files[1]["width"].is_null());
   CHECK(files[2]["url"].text() != files[0]["url"].text());
 }
@@ -148,15 +148,15 @@ TEST_CASE("the thread of the main channel holds as many messages as its card say
   const auto first = std::ranges::find_if(page, [](const Value& message) { return message.has("thread"); });
   REQUIRE(first != page.end());
   const Value& thread = (*first)["thread"];
-  CHECK(build_channel_history(*discord::model::id_from(thread["id"]), {}).size() == thread["message_count"].whole());
+  CHECK(build_channel_history(*discord::model::id_from(thread["id"]), {}).size() == thread["message_count"].integer());
 }
 
 TEST_CASE("a word in brackets adds to a message; a wrong one stays text") {
   const auto build = [](std::string_view text) { return build_message({1}, GENERAL, PEBBLE, text); };
   const Value sticker = build("[[sticker:42:+2:a:b]]")["sticker_items"].items()[0];
-  CHECK(sticker["format_type"].whole() == 2);
+  CHECK(sticker["format_type"].integer() == 2);
   CHECK(sticker["name"].text() == "a:b");
-  CHECK(build("[[sticker:42:256:n]]")["sticker_items"].items()[0]["format_type"].whole() == 1);
+  CHECK(build("[[sticker:42:256:n]]")["sticker_items"].items()[0]["format_type"].integer() == 1);
   CHECK(build("[[thread]]   Plugin ideas?  ")["content"].text() == "Plugin ideas?");
   CHECK(build("[[embed:gallery]]")["embeds"].items().size() == 4);
   CHECK(build("[[embed:rich]]")["reactions"].items().size() == 2);

@@ -32,8 +32,8 @@ std::string key_of(Snowflake user) {
 
 RegistryUser read_user(Snowflake user, const json::Value& users) {
   const auto numbers = users[key_of(user)].items();
-  const auto since = numbers.size() < 2 ? std::nullopt : numbers[0].whole();
-  const auto last_seen = since ? numbers[1].whole() : std::nullopt;
+  const auto since = numbers.size() < 2 ? std::nullopt : numbers[0].integer();
+  const auto last_seen = since ? numbers[1].integer() : std::nullopt;
   if (!last_seen) return {.user = user};
   return {user, true, *since, *last_seen};
 }
@@ -52,7 +52,7 @@ net::Task<Result<RegistryUsers>> post(std::string address, json::Value body, std
     co_return failed("the registry answered " + std::to_string(answer->status));
   const auto known = json::parse(answer->body);
   if (!known) co_return failed(known.error().text);
-  const auto now = (*known)["now"].whole();
+  const auto now = (*known)["now"].integer();
   const json::Value& users = (*known)["users"];
   if (!now || users.kind() != json::Kind::Object) co_return failed("the registry sent something unreadable");
   RegistryUsers event{.now = *now};

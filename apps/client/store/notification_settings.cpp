@@ -38,7 +38,7 @@ bool read_guild_level(json::Reader& reader, GuildNotifications& settings) {
 
 bool read_mobile_push(json::Reader& reader, GuildNotifications& settings) {
   const json::Value push = reader.value();
-  settings.mobile_push = push.kind() != json::Kind::Bool || push.truth();
+  settings.mobile_push = push.kind() != json::Kind::Bool || push.boolean();
   return !reader.failed();
 }
 

@@ -65,7 +65,7 @@ struct ServerSettingsTab {
     return server.guild(discord::testing::KITCHEN).collections[collection];
   }
   std::optional<uint64_t> last_audit_action() {
-    return kept(discord::testing::AUDIT_LOG).back()["action_type"].whole();
+    return kept(discord::testing::AUDIT_LOG).back()["action_type"].integer();
   }
 
   Server server;

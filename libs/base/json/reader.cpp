@@ -158,7 +158,7 @@ bool Reader::take_null() {
 bool Reader::truth(bool& truth) {
   if (next() != Kind::Bool) return wrong_type("a boolean");
   if (tree_) {
-    truth = tree_->truth();
+    truth = tree_->boolean();
     return true;
   }
   skip_space();

@@ -250,8 +250,8 @@ TEST_CASE("json: a value built in code") {
   body.remove("gone");
   CHECK(to_text(body) == R"({"below":-3,"count":3,"ids":[2,1],"name":"Tea room","none":null})");
   CHECK(*parse(to_text(body)) == body);
-  CHECK(body["count"].whole() == 3);
-  CHECK_FALSE(body["below"].whole());
+  CHECK(body["count"].integer() == 3);
+  CHECK_FALSE(body["below"].integer());
   CHECK(body["below"].number() == -3);
   CHECK(body["ids"].items()[1].as<int>() == 1);
   CHECK(body["name"]["no"]["such"].is_null());

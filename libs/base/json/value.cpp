@@ -62,12 +62,12 @@ std::string_view Value::text() const {
   return text ? *text : std::string_view();
 }
 
-bool Value::truth() const {
+bool Value::boolean() const {
   const auto* truth = std::get_if<bool>(&held_);
   return truth && *truth;
 }
 
-std::optional<uint64_t> Value::whole() const {
+std::optional<uint64_t> Value::integer() const {
   if (const auto* whole = std::get_if<uint64_t>(&held_)) return *whole;
   return {};
 }

@@ -170,7 +170,7 @@ std::optional<Pause> wait_after_429(const net::HttpAnswer& answer) {
   if (const auto header = net::find_header(answer.headers, "retry-after"))
     std::from_chars(header->data(), header->data() + header->size(), seconds);
   if (!std::isfinite(seconds)) return {};
-  const bool global = body["global"].truth() || net::find_header(answer.headers, "x-ratelimit-global");
+  const bool global = body["global"].boolean() || net::find_header(answer.headers, "x-ratelimit-global");
   const bool is_slow_mode = model::taken<uint64_t>(body["code"]) == model::error_code::SLOW_MODE;
   return Pause{milliseconds(int64_t(std::clamp(seconds, is_slow_mode ? 1.0 : 0.0, 1e6) * 1000)), global, is_slow_mode};
 }

@@ -57,8 +57,9 @@ net::Task<ApiResult<std::string>> custom_server_auth(std::variant<server::Login,
     co_return std::unexpected(refusal);
   }
   const std::string_view token = (*body)["token"].text();
-  const char* problem = (*body)["mfa"].truth() ? "This account asks for a two-factor code, which can't be entered here"
-                                               : "Unexpected answer from the server";
+  const char* problem = (*body)["mfa"].boolean()
+                            ? "This account asks for a two-factor code, which can't be entered here"
+                            : "Unexpected answer from the server";
   if (token.empty()) co_return std::unexpected(http::ApiError({problem}, answer->status));
   co_return std::string(token);
 }

@@ -35,7 +35,7 @@ std::optional<GuildBoost> read_boost(const Value& subscription) {
                     .user_id = *giver,
                     .user = std::move(user),
                     .ends_at = std::string(subscription["ends_at"].text()),
-                    .ended = subscription["ended"].truth()};
+                    .ended = subscription["ended"].boolean()};
 }
 
 }

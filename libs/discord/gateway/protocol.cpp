@@ -146,7 +146,7 @@ milliseconds wait_for_turn(steady_clock::time_point& next, int at_once, millisec
 }
 
 Line line_of(const json::Value& command) {
-  switch (command["op"].whole().value_or(0)) {
+  switch (command["op"].integer().value_or(0)) {
   case OP_MEMBERS:
     return command["d"].has("query") ? Line::Searches : Line::Details;
   case OP_SOUNDS:

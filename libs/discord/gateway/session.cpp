@@ -404,7 +404,7 @@ net::Task<> Link::send_presence(Self link) {
       const json::Value& presence = state.presence;
       const size_t count = presence["activities"].items().size();
       log::info(LOG, "gateway: presence sent ({}, {} activit{}{})", presence["status"].text(), count,
-                count == 1 ? "y" : "ies", presence["afk"].truth() ? ", afk" : "");
+                count == 1 ? "y" : "ies", presence["afk"].boolean() ? ", afk" : "");
       link->presence_beat_ = link->beats_ + 1;
       link->has_told_presence_ = true;
       link->socket_.send(payload(OP_PRESENCE, presence));
@@ -456,7 +456,7 @@ struct Course {
 json::Value custom_status_in(const json::Value& presence) {
   constexpr uint64_t CUSTOM = 4;
   for (const json::Value& activity : presence["activities"].items())
-    if (activity["type"].whole() == CUSTOM) return activity;
+    if (activity["type"].integer() == CUSTOM) return activity;
   return {};
 }
 
@@ -557,7 +557,7 @@ Session::Session() : state_(std::make_shared<SessionState>()) {}
 void Session::send(json::Value command) {
   constexpr size_t LONGEST = 15 * 1024;
   if (state_->has_ended) return;
-  const int op = int(command["op"].whole().value_or(0));
+  const int op = int(command["op"].integer().value_or(0));
   const size_t length = to_text(command).size();
   if (length > LONGEST) {
     log::warn(LOG, "gateway: op {} dropped: {} bytes are too many", op, length);

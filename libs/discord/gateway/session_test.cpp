@@ -83,7 +83,7 @@ struct Script {
       const auto message = co_await socket->receive();
       REQUIRE(message);
       const json::Value payload = *json::parse(message->bytes);
-      if (payload["op"].whole() != OP_HEARTBEAT) co_return payload["d"];
+      if (payload["op"].integer() != OP_HEARTBEAT) co_return payload["d"];
     }
   }
 
@@ -288,7 +288,7 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
     for (const int number : {5, 3}) {
       INFO("RESUMED has " << number);
       service.socket->close(4000);
-      CHECK((co_await service.greet())["seq"].whole() == 5);
+      CHECK((co_await service.greet())["seq"].integer() == 5);
       service.tell("RESUMED", number);
       co_await client.next("connected");
     }

@@ -12,7 +12,7 @@ namespace {
 
 // A whole number, one with decimals or one in quotes: programs write what they like here.
 std::optional<uint64_t> lenient_number(const json::Value& value) {
-  if (const auto whole = value.whole()) return whole;
+  if (const auto whole = value.integer()) return whole;
   if (const auto number = value.number()) return *number <= 0 ? 0 : *number >= 0x1p64 ? UINT64_MAX : uint64_t(*number);
   if (const auto digits = id_from(value.text())) return digits->value;
   return {};

@@ -24,8 +24,8 @@ BadgeTier read_badge_tier(const Value& record, const Value& obtained) {
                  .name = first_text(record, {"name"}),
                  .icon = icon_of(record),
                  .milestone_text = first_text(record, {"milestone_text"}),
-                 .rarity = uint8_t(record["rarity"].whole().value_or(0)),
-                 .owned = record["owned"].truth()};
+                 .rarity = uint8_t(record["rarity"].integer().value_or(0)),
+                 .owned = record["owned"].boolean()};
   if (obtained.has(tier.key)) tier.obtained_at = obtained[tier.key].text();
   return tier;
 }
@@ -48,10 +48,10 @@ std::optional<Badge> read_badge(const Value& record) {
               .current_tier = first_text(record, {"current_tier"}),
               .next_tier = first_text(record, {"next_tier"}),
               .obtained_at = first_text(record, {"obtained_at"}),
-              .rarity = uint8_t(record["rarity"].whole().value_or(0)),
-              .is_earnable = record["is_earnable"].truth(),
-              .owned = record["owned"].truth(),
-              .hidden = record["hidden"].truth()};
+              .rarity = uint8_t(record["rarity"].integer().value_or(0)),
+              .is_earnable = record["is_earnable"].boolean(),
+              .owned = record["owned"].boolean(),
+              .hidden = record["hidden"].boolean()};
   for (const Value& tier : record["tiers"].items())
     badge.tiers.push_back(read_badge_tier(tier, record["tier_obtained_at"]));
   if (const auto progress = record["progress"].items(); !progress.empty()) badge.progress = read_progress(progress[0]);

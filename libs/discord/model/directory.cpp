@@ -33,7 +33,7 @@ void add_app(std::vector<DirectoryApp>& apps, const json::Value& app) {
   const std::string_view permissions = params["permissions"].text();
   apps.push_back({.info = {.id = *id, .name = text("name"), .icon = text("icon")},
                   .description = text("description"),
-                  .is_verified = app["is_verified"].truth(),
+                  .is_verified = app["is_verified"].boolean(),
                   .terms_of_service_url = text("terms_of_service_url"),
                   .privacy_policy_url = text("privacy_policy_url"),
                   .custom_install_url = text("custom_install_url"),

@@ -20,7 +20,7 @@ template <class T> bool take(json::Reader& reader, T& value) {
 }
 
 // Reads a part of a record that was kept as a tree: `taken<uint64_t>(record["type"])`. None: it is missing or can't be
-// read. Unlike Value::as and Value::whole, this also takes a number in quotes, and a record with an odd field.
+// read. Unlike Value::as and Value::integer, this also takes a number in quotes, and a record with an odd field.
 template <class T> std::optional<T> taken(const json::Value& part) {
   if (part.is_null()) return {};
   json::Reader reader = json::lenient(part);

@@ -57,7 +57,7 @@ void show_first_message(Message& starter) {
 bool read_nonce(json::Reader& reader, Message& message) {
   const json::Value nonce = reader.value();
   message.nonce = nonce.text();
-  if (const auto number = nonce.whole()) message.nonce = std::to_string(*number);
+  if (const auto number = nonce.integer()) message.nonce = std::to_string(*number);
   return !reader.failed();
 }
 

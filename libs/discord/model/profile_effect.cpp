@@ -21,7 +21,7 @@ EffectLayer read_layer(const Value& record) {
           .start = number(record["start"]),
           .duration = number(record["duration"]),
           .pause = number(record["loopDelay"]),
-          .repeats = record["loop"].truth(),
+          .repeats = record["loop"].boolean(),
           .height = height == std::trunc(height) ? int64_t(height) : 0,
           .x = float(number(record["position"]["x"])),
           .y = float(number(record["position"]["y"]))};

@@ -33,7 +33,7 @@ CommandOption option_from(const Value& record) {
   CommandOption option{.type = taken<uint64_t>(record["type"]).value_or(option_type::TEXT),
                        .name = std::string(record["name"].text()),
                        .description = std::string(record["description"].text()),
-                       .required = record["required"].truth()};
+                       .required = record["required"].boolean()};
   for (const Value& choice : record["choices"].items())
     option.choices.push_back({std::string(choice["name"].text()), choice["value"]});
   return option;

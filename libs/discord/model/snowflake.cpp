@@ -46,7 +46,7 @@ std::optional<Snowflake> id_from(json::Reader& reader) {
 }
 
 std::optional<Snowflake> id_in(const json::Value& value) {
-  if (const auto number = value.whole()) return Snowflake{*number};
+  if (const auto number = value.integer()) return Snowflake{*number};
   return id_from(value.text());
 }
 

@@ -15,7 +15,7 @@ std::vector<Snowflake> order_after(const ChannelMove& move, const Value& newest)
     const auto id = model::id_from(channel["id"]);
     if (id && id != move.channel && std::ranges::count(move.siblings, *id) > 0 &&
         model::id_from(channel["parent_id"]) == move.parent)
-      others.emplace_back(channel["position"].whole().value_or(0), *id);
+      others.emplace_back(channel["position"].integer().value_or(0), *id);
   }
   return order_after(move, std::move(others));
 }

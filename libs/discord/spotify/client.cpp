@@ -189,7 +189,7 @@ net::Task<Result<bool>> shows_activity(Client client) {
   const auto found = co_await find_connection(client);
   if (!found) co_return failed(found.error().text);
   const Value& connection = *found;
-  if (connection.is_null() || connection["show_activity"] == Value(false) || connection["revoked"].truth())
+  if (connection.is_null() || connection["show_activity"] == Value(false) || connection["revoked"].boolean())
     co_return false;
   co_return (co_await fetch_token(client)).has_value();
 }

@@ -33,7 +33,7 @@ std::optional<Playlist> read_playlist(const Value& item) {
 std::optional<Device> read_device(const Value& item) {
   const auto id = text_of(item["id"]);
   if (!id) return {};
-  return Device{*id, std::string(item["name"].text()), std::string(item["type"].text()), item["is_active"].truth()};
+  return Device{*id, std::string(item["name"].text()), std::string(item["type"].text()), item["is_active"].boolean()};
 }
 
 template <class Record> std::vector<Record> collect(const Value& items, std::optional<Record> (*read)(const Value&)) {
@@ -50,7 +50,7 @@ std::optional<PlayerState> read_playback(const Value& answer) {
   const auto title = text_of(item["name"]);
   if (!title) return {};
   const bool is_episode = item.has("show");
-  const auto volume = device["volume_percent"].whole();
+  const auto volume = device["volume_percent"].integer();
   return PlayerState{
       .title = *title,
       .artists = is_episode ? std::string(item["show"]["name"].text())
@@ -59,12 +59,12 @@ std::optional<PlayerState> read_playback(const Value& answer) {
       .picture = smallest_picture(is_episode ? item : item["album"]),
       .device = text_of(device["name"]),
       .link = text_of(item["external_urls"]["spotify"]),
-      .progress_ms = answer["progress_ms"].whole().value_or(0),
-      .duration_ms = item["duration_ms"].whole().value_or(0),
+      .progress_ms = answer["progress_ms"].integer().value_or(0),
+      .duration_ms = item["duration_ms"].integer().value_or(0),
       .can_set_volume = volume && device["supports_volume"] != Value(false),
       .volume = uint8_t(std::min<uint64_t>(volume.value_or(0), 100)),
-      .is_playing = answer["is_playing"].truth(),
-      .shuffle = answer["shuffle_state"].truth(),
+      .is_playing = answer["is_playing"].boolean(),
+      .shuffle = answer["shuffle_state"].boolean(),
   };
 }
 

@@ -84,7 +84,7 @@ Channel& Call::channel(std::optional<Permission> needed) const {
 
 Channel& Call::open_channel() const {
   Channel& found = channel();
-  if (found.record["thread_metadata"]["archived"].truth()) refuse(400, "Thread is archived", 50083);
+  if (found.record["thread_metadata"]["archived"].boolean()) refuse(400, "Thread is archived", 50083);
   return found;
 }
 

@@ -77,7 +77,7 @@ Value changed_role(const Value& before, const Value& fields) {
   Value role = merged(before, fields);
   role.set("permissions", std::to_string(id_of(role["permissions"]).value));
   const Value& primary = fields["colors"]["primary_color"];
-  role.set("color", (primary.is_null() ? role["color"] : primary).whole().value_or(0));
+  role.set("color", (primary.is_null() ? role["color"] : primary).integer().value_or(0));
   role.set("colors", merged(merged(before["colors"], fields["colors"]), object({{"primary_color", role["color"]}})));
   return role;
 }
@@ -120,7 +120,8 @@ Value calls_in(const World& world, const Channel& channel, Snowflake author, std
   if (!channel.guild) return object({});
   const bool may_call_all = permissions_in(world, channel, author).has(MENTION_EVERYONE);
   for (const auto& [id, role] : world.guilds.at(*channel.guild).roles)
-    if (content.contains("<@&" + to_string(id) + ">") && (may_call_all || role["mentionable"].truth())) roles.push(id);
+    if (content.contains("<@&" + to_string(id) + ">") && (may_call_all || role["mentionable"].boolean()))
+      roles.push(id);
   const bool names_all = content.contains("@everyone") || content.contains("@here");
   return object({{"mention_roles", std::move(roles)}, {"mention_everyone", may_call_all && names_all}});
 }
@@ -155,7 +156,7 @@ Value request_fields(std::string_view content) {
 bool has_muted(const Person& person, const Channel& conversation) {
   const auto settings = person.documents.find("notifications @me");
   return settings != person.documents.end() &&
-         settings->second["channel_overrides"][to_string(conversation.id)]["muted"].truth();
+         settings->second["channel_overrides"][to_string(conversation.id)]["muted"].boolean();
 }
 
 // Every message of a conversation that isn't muted counts as a mention.
@@ -163,12 +164,12 @@ bool mentions(const World& world, const Value& message, const Channel& channel, 
   const auto is_named = [&](const Value& user) { return id_of(user["id"]) == person.id; };
   if (std::ranges::any_of(message["mentions"].items(), is_named)) return true;
   if (!channel.guild)
-    return message["type"].whole() != model::message_type::RECIPIENT_REMOVED && !has_muted(person, channel);
+    return message["type"].integer() != model::message_type::RECIPIENT_REMOVED && !has_muted(person, channel);
   const auto& members = world.guilds.at(*channel.guild).members;
   const auto member = members.find(person.id);
   if (member == members.end()) return false;
   const auto has = [&](const Value& role) { return std::ranges::count(member->second["roles"].items(), role) > 0; };
-  return message["mention_everyone"].truth() || std::ranges::any_of(message["mention_roles"].items(), has);
+  return message["mention_everyone"].boolean() || std::ranges::any_of(message["mention_roles"].items(), has);
 }
 
 // Whether the message counts on that person's badge.
@@ -176,7 +177,7 @@ bool counts_for(const World& world, const Value& message, const Channel& channel
   const Snowflake author = id_of(message["author"]["id"]);
   const Value to_author = relationship_record(world, person, author);
   return person.id != author && mentions(world, message, channel, person) &&
-         to_author["type"].whole() != int(RelationshipType::Blocked) && !to_author["user_ignored"].truth() &&
+         to_author["type"].integer() != int(RelationshipType::Blocked) && !to_author["user_ignored"].boolean() &&
          permissions_in(world, channel, person.id).has(VIEW_CHANNEL);
 }
 
@@ -235,7 +236,7 @@ void remove_guild(World& world, Guild& guild) {
 Snowflake add_role(World& world, Guild& guild, const Value& fields) {
   if (!fields.has("position"))
     for (const auto& [other, role] : guild.roles)
-      if (other != guild.id) change_role(world, guild, other, object({{"position", *role["position"].whole() + 1}}));
+      if (other != guild.id) change_role(world, guild, other, object({{"position", *role["position"].integer() + 1}}));
   const Snowflake id = given_or_new_id(fields);
   Value& role = guild.roles[id] = changed_role(*json::parse(NEW_ROLE), fields);
   role.set("id", id);
@@ -284,7 +285,7 @@ void remove_member(World& world, Guild& guild, Snowflake person) {
 
 Channel& add_channel(World& world, Guild& guild, const Value& fields) {
   const Snowflake id = given_or_new_id(fields);
-  const auto type = model::ChannelType(fields["type"].whole().value_or(0));
+  const auto type = model::ChannelType(fields["type"].integer().value_or(0));
   Value record = *json::parse(NEW_CHANNEL);
   if (!fields.has("position"))
     record.set("position",
@@ -310,7 +311,7 @@ void change_channel(World& world, Channel& channel, const Value& fields) {
   const Value before = std::exchange(channel.record, changed_channel(channel.record, fields));
   tell_of_channel(world, channel, "UPDATE");
   const Value& entries = channel.record["permission_overwrites"];
-  if (model::ChannelType(before["type"].whole().value_or(0)) != model::ChannelType::Category ||
+  if (model::ChannelType(before["type"].integer().value_or(0)) != model::ChannelType::Category ||
       entries == before["permission_overwrites"])
     return;
   for (auto& [id, other] : world.channels)
@@ -395,7 +396,7 @@ void leave_thread(World& world, Channel& thread, Snowflake person) {
 Value keep_message(World& world, Channel& channel, Person& author, const Value& fields) {
   // Every message opens an archived thread again, except the first one, which has the thread's id.
   if (const Value& thread = channel.record["thread_metadata"];
-      thread["archived"].truth() && id_of(fields["id"]) != channel.id)
+      thread["archived"].boolean() && id_of(fields["id"]) != channel.id)
     change_channel(world, channel, object({{"thread_metadata", object({{"archived", false}})}}));
   const Snowflake id = new_id();
   Value message =
@@ -408,7 +409,7 @@ Value keep_message(World& world, Channel& channel, Person& author, const Value& 
   if (channel.guild) message.set("guild_id", *channel.guild);
   if (fields.has("type")) message.set("type", fields["type"]);
   channel.record.set("last_message_id", id);
-  if (fields["type"].whole() != model::message_type::POLL_RESULT) {
+  if (fields["type"].integer() != model::message_type::POLL_RESULT) {
     author.last_read[channel.id] = id;
     author.mentions.erase(channel.id);
   }

@@ -119,7 +119,7 @@ std::shared_ptr<Gateway::Session> Gateway::resume(const json::Value& d, const st
   if (found == sessions_.end() || !person || found->second->person != person->id) return nullptr;
   const std::shared_ptr<Session> session = found->second;
   session->line = line;
-  session->delivered = std::min<size_t>(d["seq"].whole().value_or(0), session->sent.size());
+  session->delivered = std::min<size_t>(d["seq"].integer().value_or(0), session->sent.size());
   session->delivered -= std::min(session->delivered - std::min(session->delivered, session->greeted), told_again);
   deliver(*session);
   send(*session, "RESUMED", json::object({}));
@@ -198,7 +198,7 @@ net::Task<> Gateway::talk(net::WebSocket socket, bool compressed, std::string ho
     const auto payload = json::parse(message->bytes);
     if (!payload) socket.close(NOT_JSON);
     if (!payload) continue;
-    const int op = int((*payload)["op"].whole().value_or(-1));
+    const int op = int((*payload)["op"].integer().value_or(-1));
     const json::Value& d = (*payload)["d"];
     if (op == OP_HEARTBEAT) {
       ++line->heartbeats;

@@ -26,8 +26,8 @@ Group group_of(const Guild& guild, const Person& person) {
   if (is_offline(person)) return {2, "offline"};
   Group group{1, "online"};
   for (const auto& [id, role] : guild.roles)
-    if (role["hoist"].truth() && id != guild.id && has_role(guild, person.id, id))
-      group = std::min(group, {-int64_t(role["position"].whole().value_or(0)), to_string(id)});
+    if (role["hoist"].boolean() && id != guild.id && has_role(guild, person.id, id))
+      group = std::min(group, {-int64_t(role["position"].integer().value_or(0)), to_string(id)});
   return group;
 }
 
@@ -61,7 +61,7 @@ Value member_list(const World& world, const Channel& channel, const Value& range
   }
   for (const Value& range : ranges.items()) {
     if (range.items().size() != 2) continue;
-    const uint64_t first = range.items()[0].whole().value_or(0), last = range.items()[1].whole().value_or(0);
+    const uint64_t first = range.items()[0].integer().value_or(0), last = range.items()[1].integer().value_or(0);
     Value items = json::list();
     for (uint64_t i = first; i <= last && i < rows.size(); ++i) items.push(rows[i]);
     operations.push(object({{"op", "SYNC"}, {"range", range}, {"items", std::move(items)}}));
@@ -76,7 +76,7 @@ Value member_list(const World& world, const Channel& channel, const Value& range
 
 Value member_chunk(const World& world, const Guild& guild, const Value& request) {
   const auto wanted = request["user_ids"].items();
-  const uint64_t limit = request["limit"].whole().value_or(0);
+  const uint64_t limit = request["limit"].integer().value_or(0);
   Value members = json::list(), presences = json::list();
   for (const auto& [id, kept] : guild.members) {
     if (limit && members.items().size() == limit) break;

@@ -40,8 +40,8 @@ json::Value poll_record(const json::Value& sent) {
     refuse_field("answers", "Must be between 1 and 10 in length.");
   return json::object({{"question", sent["question"]},
                        {"answers", std::move(answers)},
-                       {"expiry", timestamp(int64_t(sent["duration"].whole().value_or(24)) * 3600)},
-                       {"allow_multiselect", sent["allow_multiselect"].truth()},
+                       {"expiry", timestamp(int64_t(sent["duration"].integer().value_or(24)) * 3600)},
+                       {"allow_multiselect", sent["allow_multiselect"].boolean()},
                        {"layout_type", 1},
                        {"results", json::object({{"is_finalized", false}, {"answer_counts", json::list()}})}});
 }

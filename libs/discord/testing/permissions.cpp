@@ -49,13 +49,13 @@ Permissions permissions_in(const World& world, const Channel& channel, Snowflake
   for (const Layer& layer : layers) granted.bits = (granted.bits & ~layer.deny) | layer.allow;
   if (is_timed_out(guild.members.at(person)))
     granted.bits &= bits_of(permission_bits({VIEW_CHANNEL, READ_MESSAGE_HISTORY})).bits;
-  const bool is_for_talk = is_voice(model::ChannelType(channel.record["type"].whole().value_or(0)));
+  const bool is_for_talk = is_voice(model::ChannelType(channel.record["type"].integer().value_or(0)));
   if (is_for_talk && !granted.has(CONNECT)) granted.bits &= ~bits_of(permission_bits({MANAGE_CHANNELS})).bits;
   return granted.has(VIEW_CHANNEL) ? granted : Permissions{};
 }
 
 Rank rank_of(Snowflake id, const json::Value& role) {
-  return {role["position"].whole().value_or(0), ~id.value};
+  return {role["position"].integer().value_or(0), ~id.value};
 }
 
 Rank rank(const Guild& guild, Snowflake person) {
@@ -74,11 +74,11 @@ bool has_role(const Guild& guild, Snowflake person, Snowflake role) {
 
 std::vector<model::PermissionOverwrite> overwrites_of(const World& world, const Channel& channel) {
   const auto parent = world.channels.find(id_of(channel.record["parent_id"]));
-  if (is_thread(model::ChannelType(channel.record["type"].whole().value_or(0))) && parent != world.channels.end())
+  if (is_thread(model::ChannelType(channel.record["type"].integer().value_or(0))) && parent != world.channels.end())
     return overwrites_of(world, parent->second);
   std::vector<model::PermissionOverwrite> overwrites;
   for (const json::Value& one : channel.record["permission_overwrites"].items())
-    overwrites.push_back({id_of(one["id"]), one["type"].whole() == 1, bits_of(one["allow"]), bits_of(one["deny"])});
+    overwrites.push_back({id_of(one["id"]), one["type"].integer() == 1, bits_of(one["allow"]), bits_of(one["deny"])});
   return overwrites;
 }
 
@@ -90,7 +90,7 @@ json::Value permission_bits(std::initializer_list<Permission> permissions) {
 
 json::Value overwrite_record(const json::Value& sent) {
   return json::object({{"id", id_of(sent["id"])},
-                       {"type", sent["type"].whole().value_or(0)},
+                       {"type", sent["type"].integer().value_or(0)},
                        {"allow", std::to_string(bits_of(sent["allow"]).bits)},
                        {"deny", std::to_string(bits_of(sent["deny"]).bits)}});
 }

@@ -18,7 +18,7 @@ json::Value thread_records(const World& world, const Guild& guild, Snowflake vie
   json::Value records = json::list();
   for (const auto& [id, channel] : world.channels)
     if (channel.guild == guild.id && channel.record.has("thread_metadata") &&
-        !channel.record["thread_metadata"]["archived"].truth())
+        !channel.record["thread_metadata"]["archived"].boolean())
       records.push(thread_record(channel, viewer));
   return records;
 }
@@ -153,14 +153,14 @@ json::Value ready(World& world, const Person& me, std::string_view session) {
   for (const auto& [id, person] : world.people) {
     if (id == me.id) continue;
     presences.push(presence_record(person));
-    const bool is_related = relationship_record(world, me, id)["type"].whole() != 0;
+    const bool is_related = relationship_record(world, me, id)["type"].integer() != 0;
     if (is_related || talks_with(id)) users.push(user_record(person));
   }
   for (const auto& [id, channel] : world.channels)
     if (is_open(channel)) conversations.push(conversation_record(world, channel, me.id));
   for (const auto& [id, person] : world.people)
     if (const json::Value record = relationship_record(world, me, id);
-        record["type"].whole() != 0 || record["user_ignored"].truth())
+        record["type"].integer() != 0 || record["user_ignored"].boolean())
       relationships.push(record);
   const auto settings = me.settings.find(1);
   json::Value payload =

@@ -57,7 +57,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: roles, ranks and overwrites decide who 
     INFO(one.who, " ", one.method, " ", one.path);
     const Reply reply = ask(one.who, one.method, one.path);
     CHECK(reply.status == one.status);
-    CHECK(reply.body["code"].whole().value_or(0) == one.code);
+    CHECK(reply.body["code"].integer().value_or(0) == one.code);
   }
 }
 
@@ -109,7 +109,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: channels that are synced with their cat
 TEST_CASE_FIXTURE(Kitchen, "test server: a channel goes with its events, but not while Community needs it") {
   ask("ana", "PATCH", "/guilds/100",
       object({{"features", json::list({"COMMUNITY"})}, {"rules_channel_id", GENERAL}, {"afk_channel_id", LOUNGE}}));
-  CHECK(ask("ana", "DELETE", "/channels/111").body["code"].whole() == 50074u);
+  CHECK(ask("ana", "DELETE", "/channels/111").body["code"].integer() == 50074u);
   CHECK(ask("ana", "DELETE", "/channels/121").status == 200);
   CHECK(guild(KITCHEN).record["afk_channel_id"].is_null());
   CHECK(ask("ana", "GET", "/guilds/100/scheduled-events").body.items().size() == 1);
@@ -122,7 +122,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: who joins is welcomed and stands first,
   CHECK(ask("finn", "POST", "/invites/kitchen").status == 403);
   ask("ana", "PUT", "/guilds/100/incident-actions", object({}));
   CHECK(ask("finn", "POST", "/invites/kitchen").status == 200);
-  CHECK(channel(GENERAL).messages.back()["type"].whole() == 7u);
+  CHECK(channel(GENERAL).messages.back()["type"].integer() == 7u);
 
   guild(KITCHEN).members.at(person("dan").id).set("joined_at", timestamp(60));
   const auto names = [&](const Value& search) {
@@ -151,9 +151,9 @@ TEST_CASE_FIXTURE(Kitchen, "test server: not everybody may call all, or a role t
     return post_message(world, channel(GENERAL), person(who), object({{"content", "@everyone <@&101> <@&102>"}}));
   };
   const Value by_ana = post("ana"), by_ben = post("ben");
-  CHECK(by_ana["mention_everyone"].truth());
+  CHECK(by_ana["mention_everyone"].boolean());
   CHECK(by_ana["mention_roles"].items().size() == 2);
-  CHECK_FALSE(by_ben["mention_everyone"].truth());
+  CHECK_FALSE(by_ben["mention_everyone"].boolean());
   CHECK(by_ben["mention_roles"].items().size() == 1);
   CHECK(person("eve").mentions.at(GENERAL) == 1);
   CHECK(person("dan").mentions.at(GENERAL) == 2);
@@ -208,7 +208,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a collection's record is made, changed 
   const Value log = ask("ana", "GET", "/guilds/100/audit-logs?user_id=" + id("ana")).body["audit_log_entries"];
   REQUIRE(log.items().size() == 3);
   const Value& change = log.items()[1];
-  CHECK(change["action_type"].whole() == 51);
+  CHECK(change["action_type"].integer() == 51);
   CHECK(change["reason"].text() == "too quiet");
   CHECK(to_text(change["changes"]) == R"([{"key":"name","new_value":"Gong","old_value":"Bell"}])");
 }
@@ -229,7 +229,7 @@ TEST_CASE_FIXTURE(Kitchen, "test server: a guild is made from a template, arrang
 
   const Value role = ask("finn", "POST", path + "/roles", object({{"permissions", 8}, {"color", 255}})).body;
   CHECK(role["permissions"].text() == "8");
-  CHECK(role["colors"]["primary_color"].whole() == 255);
+  CHECK(role["colors"]["primary_color"].integer() == 255);
   const std::string overwrite = fmt::format("/channels/{}/permissions/{}", to_string(nails.id), role["id"].text());
   ask("finn", "PUT", overwrite, object({{"type", 0}, {"deny", 1024}}));
   REQUIRE(overwrites_of(world, nails).size() == 1);

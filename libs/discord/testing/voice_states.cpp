@@ -29,7 +29,7 @@ uint64_t server_of(const VoiceState& state) {
 bool joins_as_listener(const World& world, const Channel& channel, Snowflake person) {
   if (!channel.guild) return false;
   const Permissions mine = permissions_in(world, channel, person);
-  const bool is_stage = model::ChannelType(channel.record["type"].whole().value_or(0)) == model::ChannelType::Stage;
+  const bool is_stage = model::ChannelType(channel.record["type"].integer().value_or(0)) == model::ChannelType::Stage;
   return !mine.has(model::SPEAK) || (is_stage && !mine.has(model::MUTE_MEMBERS));
 }
 
@@ -37,12 +37,12 @@ Value state_record(const World& world, Snowflake person, const VoiceState& state
   Value record = object({{"user_id", person},
                          {"channel_id", state.channel},
                          {"session_id", state.session},
-                         {"suppress", state.flags["suppress"].truth()},
+                         {"suppress", state.flags["suppress"].boolean()},
                          {"request_to_speak_timestamp", state.flags["request_to_speak_timestamp"]}});
   for (const char* flag : {"self_mute", "self_deaf", "self_video", "self_stream"})
-    record.set(flag, state.flags[flag].truth());
+    record.set(flag, state.flags[flag].boolean());
   const Value member = state.guild ? member_record(world, world.guilds.at(*state.guild), person) : Value();
-  for (const char* flag : {"mute", "deaf"}) record.set(flag, member[flag].truth());
+  for (const char* flag : {"mute", "deaf"}) record.set(flag, member[flag].boolean());
   return state.guild ? merged(record, object({{"guild_id", state.guild}, {"member", member}})) : record;
 }
 

@@ -46,7 +46,7 @@ TEST_CASE_FIXTURE(Voices,
   CHECK(last["ben"]["VOICE_STATE_UPDATE"]["session_id"].text() == "first");
   say("ben", 4, object({{"guild_id", KITCHEN}, {"channel_id", LOUNGE}, {"self_mute", true}}));
   CHECK(heard("ben") == "VOICE_STATE_UPDATE");
-  CHECK(voice_state_records(world, guild(KITCHEN)).items()[0]["self_mute"].truth());
+  CHECK(voice_state_records(world, guild(KITCHEN)).items()[0]["self_mute"].boolean());
 
   channel(LOUNGE).record.set("user_limit", 1);
   join("dan", LOUNGE);
@@ -103,7 +103,7 @@ TEST_CASE_FIXTURE(Voices,
   const Value stream = last["ana"]["STREAM_CREATE"];
   CHECK(stream["stream_key"].text() == fmt::format("guild:100:121:{}", person("ana").id.value));
   CHECK(id_of(stream["rtc_channel_id"]).value == id_of(stream["rtc_server_id"]).value - 1);
-  CHECK(last["ben"]["VOICE_STATE_UPDATE"]["self_stream"].truth());
+  CHECK(last["ben"]["VOICE_STATE_UPDATE"]["self_stream"].boolean());
 
   names.clear();
   say("cleo", 20, stream);

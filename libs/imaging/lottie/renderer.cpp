@@ -55,7 +55,7 @@ const Value* find_by(const Value& list, const char* key, const Value& wanted) {
 bool is_visible(const Value& layer, double time) {
   constexpr double EVER = std::numeric_limits<double>::max();
   return layer["ip"].number().value_or(-EVER) <= time && time < layer["op"].number().value_or(EVER) &&
-         !layer["hd"].truth();
+         !layer["hd"].boolean();
 }
 
 Matrix layer_matrix(const Value& layers, const Value& layer, double time) {
@@ -63,7 +63,7 @@ Matrix layer_matrix(const Value& layers, const Value& layer, double time) {
   const Value* parent = &layer;
   for (int generation = 0; generation < LONGEST_FAMILY; ++generation) {
     const Value& number = (*parent)["parent"];
-    parent = number.whole() ? find_by(layers, "ind", number) : nullptr;
+    parent = number.integer() ? find_by(layers, "ind", number) : nullptr;
     if (!parent) break;
     matrix = eval_transform((*parent)["ks"], time).matrix * matrix;
   }
@@ -125,11 +125,11 @@ double opacity_at(std::span<const double> pairs, double place) {
 
 Pattern gradient(const Value& item, double time, double opacity, const Matrix& matrix) {
   const std::vector<double> numbers = eval_numbers(item["g"]["k"], time);
-  const uint64_t count = item["g"]["p"].whole().value_or(0);
+  const uint64_t count = item["g"]["p"].integer().value_or(0);
   if (count == 0 || count > numbers.size() / 4) return {};
   const Point start = eval_point(item["s"], time), end = eval_point(item["e"], time);
   const double radius = std::max(std::hypot(end.x - start.x, end.y - start.y), 0.01);
-  const bool radial = item["t"].whole() == 2u;
+  const bool radial = item["t"].integer() == 2u;
   Pattern pattern(radial ? cairo_pattern_create_radial(start.x, start.y, 0, start.x, start.y, radius)
                          : cairo_pattern_create_linear(start.x, start.y, end.x, end.y));
   const auto opacities = std::span(numbers).subspan(count * 4);
@@ -158,7 +158,7 @@ Pattern solid(const Value& item, double time, double opacity) {
 }
 
 void stroke(cairo_t* painter, const Value& item, double time, std::span<const Piece> pieces) {
-  const uint64_t cap = item["lc"].whole().value_or(0), join = item["lj"].whole().value_or(0);
+  const uint64_t cap = item["lc"].integer().value_or(0), join = item["lj"].integer().value_or(0);
   cairo_set_line_cap(painter, cap == 2 ? CAIRO_LINE_CAP_ROUND : cap == 3 ? CAIRO_LINE_CAP_SQUARE : CAIRO_LINE_CAP_BUTT);
   cairo_set_line_join(painter, join == 2   ? CAIRO_LINE_JOIN_ROUND
                                : join == 3 ? CAIRO_LINE_JOIN_BEVEL
@@ -182,7 +182,7 @@ class Group {
     matrix_ = outer * own.matrix;
     opacity_ = opacity * own.opacity;
     const auto trim = std::ranges::find_if(
-        items_, [](const Value& item) { return item["ty"].text() == "tm" && !item["hd"].truth(); });
+        items_, [](const Value& item) { return item["ty"].text() == "tm" && !item["hd"].boolean(); });
     trim_ = trim != items_.end() ? read_trim(*trim) : inherited;
   }
 
@@ -191,7 +191,7 @@ class Group {
     std::vector<size_t> before;  // for each item, how many pieces come before it
     for (const Value& item : items_) {
       before.push_back(pieces.size());
-      if (item["hd"].truth()) continue;
+      if (item["hd"].boolean()) continue;
       if (item["ty"].text() == "gr")
         collect_group(item["it"], matrix_, pieces, depth_);
       else if (const auto path = shape_path(item, time_))
@@ -199,7 +199,7 @@ class Group {
     }
     for (size_t i = items_.size(); i-- > 0 && !patience.is_over();) {
       const Value& item = items_[i];
-      if (item["hd"].truth()) continue;
+      if (item["hd"].boolean()) continue;
       if (item["ty"].text() == "gr" && depth_ < DEEPEST_GROUP)
         Group(item["it"], time_, matrix_, opacity_, trim_, depth_ + 1).draw(painter, patience);
       else
@@ -218,7 +218,7 @@ class Group {
     if (depth >= DEEPEST_GROUP) return;
     const Group group(items, time_, outer, 1, {}, depth);
     for (const Value& item : items.items()) {
-      if (item["hd"].truth()) continue;
+      if (item["hd"].boolean()) continue;
       if (item["ty"].text() == "gr")
         collect_group(item["it"], group.matrix_, pieces, depth + 1);
       else if (auto path = shape_path(item, time_))
@@ -235,7 +235,7 @@ class Group {
     if (!pattern) return;
     cairo_set_source(painter, pattern.get());
     if (strokes) return stroke(painter, item, time_, pieces);
-    cairo_set_fill_rule(painter, item["r"].whole() == 2u ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
+    cairo_set_fill_rule(painter, item["r"].integer() == 2u ? CAIRO_FILL_RULE_EVEN_ODD : CAIRO_FILL_RULE_WINDING);
     for (const Piece& piece : pieces) add_path(painter, piece);
     cairo_fill(painter);
   }
@@ -265,8 +265,8 @@ class FramePainter {
     const auto items = layers.items();
     for (size_t i = items.size(); i-- > 0;) {
       const Value& layer = items[i];
-      if (layer["td"].whole().value_or(0) != 0 || !is_visible(layer, place.time)) continue;
-      const uint64_t matte = i > 0 ? layer["tt"].whole().value_or(0) : 0;
+      if (layer["td"].integer().value_or(0) != 0 || !is_visible(layer, place.time)) continue;
+      const uint64_t matte = i > 0 ? layer["tt"].integer().value_or(0) : 0;
       if (matte)
         draw_through(painter, layers, layer, items[i - 1], matte, place);
       else
@@ -340,7 +340,7 @@ class FramePainter {
 
   void draw_content(cairo_t* painter, const Value& layer, const Place& place) {
     enum : uint64_t { Composition = 0, Solid = 1, Shapes = 4 };
-    const auto type = layer["ty"].whole();
+    const auto type = layer["ty"].integer();
     if (type == Solid) draw_solid(painter, layer, place);
     if (type == Shapes) Group(layer["shapes"], place.time, place.matrix, place.opacity, {}).draw(painter, patience_);
     if (type != Composition || place.depth >= DEEPEST_COMPOSITION) return;

@@ -31,7 +31,7 @@ struct Between {
 using Moment = std::variant<std::monostate, const Value*, Between>;
 
 bool is_one(const Value& value) {
-  return value.whole() == 1u;
+  return value.integer() == 1u;
 }
 
 bool is_animated(const Value& property) {
@@ -107,7 +107,7 @@ std::optional<BezierPath> parse_bezier(const Value& value) {
     const Numbers numbers = numbers_of(pair);
     return Point{at(numbers, 0), at(numbers, 1)};
   };
-  BezierPath bezier{.closed = path["c"].truth()};
+  BezierPath bezier{.closed = path["c"].boolean()};
   for (size_t i = 0; i < std::min({positions.size(), in.size(), out.size()}); ++i)
     bezier.vertices.push_back({point(positions[i]), point(in[i]), point(out[i])});
   return bezier;
@@ -138,7 +138,7 @@ double eval_scalar(const Value& property, double time, double if_missing) {
 }
 
 Point eval_point(const Value& property, double time) {
-  const bool apart = property["s"].truth() || (!property.has("k") && property["x"].kind() == json::Kind::Object);
+  const bool apart = property["s"].boolean() || (!property.has("k") && property["x"].kind() == json::Kind::Object);
   if (apart) return {eval_scalar(property["x"], time), eval_scalar(property["y"], time)};
   const Numbers numbers = eval_numbers(property, time);
   return {at(numbers, 0), at(numbers, 1)};

@@ -38,7 +38,7 @@ KeyPair pair_of(const Value& hex) {
 
 GroupContext context_of(const Value& one) {
   return {.group_id = bytes_of(one["group_id"]),
-          .epoch = one["epoch"].whole().value_or(0),
+          .epoch = one["epoch"].integer().value_or(0),
           .tree_hash = bytes_of(one["tree_hash"]),
           .confirmed_transcript_hash = bytes_of(one["confirmed_transcript_hash"])};
 }

@@ -32,7 +32,7 @@ Connection::Step Connection::take_signal(const Signal& signal) {
 
   const auto message = json::parse(bytes);
   if (!message) return refusal(role_, {"Invalid voice JSON", "Invalid stream JSON"});
-  if (const auto seq = (*message)["seq"].whole(); seq && *seq <= INT64_MAX) seq_ack_ = int64_t(*seq);
+  if (const auto seq = (*message)["seq"].integer(); seq && *seq <= INT64_MAX) seq_ack_ = int64_t(*seq);
   const auto op = read_signaling_field(*message, "op");
   if (!op) return std::unexpected(op.error());
   return take_text(Op(*op), (*message)["d"]);
@@ -99,7 +99,7 @@ Connection::Step Connection::take_hello(const json::Value& payload) {
 }
 
 void Connection::take_heartbeat_ack(const json::Value& payload) {
-  const auto nonce = payload["t"].whole();
+  const auto nonce = payload["t"].integer();
   const auto answer = nonce ? heartbeat_.acknowledge(*nonce, now_) : std::nullopt;
   if (!answer) return;
   std::erase_if(unconfirmed_, [&](const Unconfirmed& sent) { return sent.after_heartbeat < *nonce; });

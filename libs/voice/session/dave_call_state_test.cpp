@@ -107,7 +107,7 @@ TEST_CASE("keys: we send with the old ones until the transition is executed") {
   call.found();
   call.other_follows = false;
   call.add(3, 1);
-  CHECK(call.said(23).at(0)["transition_id"].whole() == 1);
+  CHECK(call.said(23).at(0)["transition_id"].integer() == 1);
   CHECK(call.track->flows.back() == Flow::Changing);
   CHECK(call.is_understood());
 
@@ -178,7 +178,7 @@ TEST_CASE("keys: three unusable commits are reported and recovered from; the fou
     CHECK(call.said(31).size() == refused);
     CHECK_FALSE(call.connection->encrypt(Media::Audio, "a frame of sound"));
   }
-  CHECK(call.said(31).back()["transition_id"].whole() == 258);
+  CHECK(call.said(31).back()["transition_id"].integer() == 258);
   CHECK(call.said_binary(26).size() == 4);
   CHECK(call.ended() == "DAVE recovery limit reached; rejoin the call");
 }

@@ -49,7 +49,7 @@ Value video_stream() {
 }
 
 std::optional<uint32_t> as_u32(const Value& value) {
-  const auto number = value.whole();
+  const auto number = value.integer();
   if (!number || *number > UINT32_MAX) return {};
   return uint32_t(*number);
 }
@@ -95,7 +95,7 @@ Result<net::UdpAddress> read_server(Role role, const Value& ready, bool is_custo
   if (!is_custom_server && !transport::is_public_address(*ip))
     return refusal(role,
                    {"Voice server advertised a nonpublic address", "Stream server advertised a nonpublic address"});
-  const uint64_t port = ready["port"].whole().value_or(0);
+  const uint64_t port = ready["port"].integer().value_or(0);
   if (port == 0 || port > UINT16_MAX) return refusal(role, {"Invalid voice server port", "Invalid stream server port"});
   return net::UdpAddress{*ip, uint16_t(port)};
 }
@@ -219,7 +219,7 @@ Result<SessionDescription, Failure> read_session_description(Role role, const Va
                                                              bool is_custom_server) {
   if (const auto codec = read_codec(description); role != Role::Call && !codec) return std::unexpected(codec.error());
 
-  const auto version = description["dave_protocol_version"].whole();
+  const auto version = description["dave_protocol_version"].integer();
   SessionDescription found{.is_plain = is_custom_server && version == 0};
   if (description["mode"].text() != transport::MODE || (!found.is_plain && version != DAVE_VERSION))
     return refusal(
@@ -228,10 +228,10 @@ Result<SessionDescription, Failure> read_session_description(Role role, const Va
 
   const Value& key = description["secret_key"];
   if (key.kind() != Kind::List) return refusal(role, {"Missing voice transport key", "Missing stream transport key"});
-  const auto is_byte = [](const Value& item) { return item.whole().value_or(256) < 256; };
+  const auto is_byte = [](const Value& item) { return item.integer().value_or(256) < 256; };
   if (key.items().size() != found.key.size() || !std::ranges::all_of(key.items(), is_byte))
     return refusal(role, {"Invalid voice transport key", "Invalid stream transport key"});
-  std::ranges::transform(key.items(), found.key.begin(), [](const Value& item) { return uint8_t(*item.whole()); });
+  std::ranges::transform(key.items(), found.key.begin(), [](const Value& item) { return uint8_t(*item.integer()); });
   return found;
 }
 
@@ -242,7 +242,7 @@ Result<void> read_codec(const Value& payload) {
 }
 
 Result<uint64_t> read_signaling_field(const Value& payload, std::string_view name) {
-  if (const auto number = payload[name].whole()) return *number;
+  if (const auto number = payload[name].integer()) return *number;
   return refusal("Malformed voice signaling field");
 }
 
@@ -288,7 +288,7 @@ Result<std::optional<std::vector<VideoSsrcs>>> read_video_streams(Role role, con
   if (!has_list && !video.has("video_ssrc")) return std::nullopt;
 
   std::vector<VideoSsrcs> streams;
-  if (is_call && video["video_ssrc"].whole() == 0) return streams;
+  if (is_call && video["video_ssrc"].integer() == 0) return streams;
   if (!is_call || !has_list) add_stream(streams, video, "video_ssrc");
   const auto listed = video["streams"].items();
   for (const Value& stream : listed.first(std::min(listed.size(), MOST_STREAMS))) {

@@ -91,7 +91,7 @@ void ScriptedConnection::run(Time::duration span) {
     now = std::max(now + std::chrono::microseconds(100), connection->next_due());
     connection->advance(now);
     for (size_t i = before; answers_heartbeats && i < signals.size(); ++i)
-      if (const auto signal = json::parse(signals[i].bytes); signal && (*signal)["op"].whole() == 3)
+      if (const auto signal = json::parse(signals[i].bytes); signal && (*signal)["op"].integer() == 3)
         say(6, to_text((*signal)["d"]));
   }
   now = std::max(now, until);
@@ -100,7 +100,7 @@ void ScriptedConnection::run(Time::duration span) {
 std::vector<json::Value> ScriptedConnection::said(int op) const {
   std::vector<json::Value> payloads;
   for (const auto& signal : signals)
-    if (const auto text = json::parse(signal.bytes); !signal.is_binary && text.value()["op"].whole() == op)
+    if (const auto text = json::parse(signal.bytes); !signal.is_binary && text.value()["op"].integer() == op)
       payloads.push_back((*text)["d"]);
   return payloads;
 }

@@ -36,8 +36,8 @@ struct Caller {
       const auto message = co_await socket->receive();
       if (!message) co_return message.error().code;
       const json::Value envelope = message->binary ? json::Value() : json::parse(message->bytes).value();
-      last_sequence = envelope["seq"].whole().value_or(last_sequence);
-      if (op && envelope["op"].whole() == op) co_return envelope["d"];
+      last_sequence = envelope["seq"].integer().value_or(last_sequence);
+      if (op && envelope["op"].integer() == op) co_return envelope["d"];
     }
   }
   Task<json::Value> close_code() { return hear({}); }
@@ -139,7 +139,7 @@ TEST_CASE("voice server: what a client does wrong closes its socket and is told"
       co_await (one.has_joined ? ana.join() : ana.open());
       one.misstep(ana);
       const json::Value code = co_await ana.close_code();
-      CHECK(code.whole() == one.code);
+      CHECK(code.integer() == one.code);
       CHECK_MESSAGE(server.complaints().back().contains(one.complaint), server.complaints().back());
     }
     CHECK(server.complaints().size() == std::size(CASES));
@@ -166,11 +166,11 @@ TEST_CASE("voice server: a cut socket resumes with what it missed, a closed one 
     co_await ben.open();
     ben.say(signaling::build_resume(ben.login, ben.last_sequence));
     const json::Value refusal = co_await ben.close_code();
-    CHECK(refusal.whole() == 4006);
+    CHECK(refusal.integer() == 4006);
 
     server.dismiss(SERVER, 1);
     const json::Value dismissal = co_await ana.close_code();
-    CHECK(dismissal.whole() == 4014);
+    CHECK(dismissal.integer() == 4014);
     CHECK(server.complaints().empty());
   });
 }

@@ -164,7 +164,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: photos without words arrive once each thou
   }));
   std::set<std::optional<int64_t>> sizes;
   for (const json::Value& message : server.channel(GENERAL).messages | std::views::drop(before))
-    sizes.insert(message["attachments"].items()[0]["size"].whole());
+    sizes.insert(message["attachments"].items()[0]["size"].integer());
   CHECK(sizes == std::set<std::optional<int64_t>>{6, 14});
   CHECK(server.channel(GENERAL).messages.size() == before + 2);
 }

@@ -185,7 +185,7 @@ TEST_CASE("an archived thread is opened before a reaction or an edit there") {
   using namespace discord::testing;
   testing::Server server;
   testing::SignedIn ana{server, "ana"};
-  const auto is_archived = [](const auto& each) { return each.second.record["thread_metadata"]["archived"].truth(); };
+  const auto is_archived = [](const auto& each) { return each.second.record["thread_metadata"]["archived"].boolean(); };
   const auto thread = std::ranges::find_if(server.world.channels, is_archived);
   REQUIRE(thread != server.world.channels.end());
   const Snowflake message =

@@ -112,7 +112,7 @@ void follow_account_document(App& app, toolkit::Context&) {
 
 bool read_bool_setting(App& app, std::string_view key, bool by_default) {
   const json::Value& value = app.state<AccountDocument>().settings[key];
-  return value.kind() == json::Kind::Bool ? value.truth() : by_default;
+  return value.kind() == json::Kind::Bool ? value.boolean() : by_default;
 }
 
 void write_setting(App& app, const std::string& key, const json::Value& value, const char* failure) {

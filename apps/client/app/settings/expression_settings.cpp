@@ -82,7 +82,7 @@ void write_favourite_gif(App& app, FavoriteGif gif, bool add, bool is_retry) {
     app.state<Expressions>().changing_gif = false;
     if (!answer) tell(app, answer.error());
     const bool is_known = answer && adopt(app, *answer);
-    const bool is_outdated = is_known && (*answer)["out_of_date"].truth();
+    const bool is_outdated = is_known && (*answer)["out_of_date"].boolean();
     if (is_outdated && !is_retry) return write_favourite_gif(app, gif, add, true);
     if (!is_known || is_outdated) read_again(app);
   });
@@ -100,7 +100,7 @@ void uses_sent(App& app, size_t count, const ApiResult<Value>& answer) {
     log::warn(TARGET, "emoji frecency: {}", answer.error().text);
     return plan_sending(app, AFTER_FAILURE);
   }
-  if ((*answer)["out_of_date"].truth()) {
+  if ((*answer)["out_of_date"].boolean()) {
     log::info(TARGET, "emoji frecency: changed elsewhere, merging");
     read_again(app);
     return plan_sending(app, AFTER_USE);

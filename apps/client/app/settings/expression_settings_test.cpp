@@ -48,8 +48,8 @@ TEST_CASE("a favourite GIF that meets a newer record is written once more on top
 
   change_favourite_gif(account.app, {.url = "https://gifs/dance"}, true);
   CHECK(expression_settings(account.app)->favourite_gifs.size() == 1);
-  CHECK((*account.answer(2, true).body)["required_data_version"].whole() == 1);
-  CHECK((*account.answer(3, true).body)["required_data_version"].whole() == 2);
+  CHECK((*account.answer(2, true).body)["required_data_version"].integer() == 1);
+  CHECK((*account.answer(3, true).body)["required_data_version"].integer() == 2);
   CHECK(account.answer(4).method == Method::Get);
   CHECK(expression_settings(account.app)->favourite_gifs.empty());
 }

@@ -120,7 +120,8 @@ void read_mark_told(const TaskContext& session, std::string_view text) {
   const auto message = discord::model::id_from(told["message_id"]);
   std::erase_if(session->account->state<ReadMarks>().last, [&](const auto& entry) {
     const auto& [channel, mark] = entry;
-    const bool is_this = message == mark.message && mark.is_sent && told["manual"].truth() == mark.mentions.has_value();
+    const bool is_this =
+        message == mark.message && mark.is_sent && told["manual"].boolean() == mark.mentions.has_value();
     return discord::model::id_from(told["channel_id"]) == channel && (is_this || is_outrun(mark, message));
   });
 }

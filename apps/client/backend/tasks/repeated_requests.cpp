@@ -38,9 +38,9 @@ net::Task<ApiResult<std::string>> save(TaskContext session, Request request,
     if (!newest) co_return std::unexpected(newest.error());
     request.body = rebase->body(*newest);
     if (request.body->is_null()) co_return discord::http::failed("couldn't decode Discord settings");
-    if (request.body->truth()) co_return "null";
+    if (request.body->boolean()) co_return "null";
     auto answer = co_await session->api.execute(request);
-    const bool was_outrun = answer && json::parse(*answer).value_or(json::Value())["out_of_date"].truth();
+    const bool was_outrun = answer && json::parse(*answer).value_or(json::Value())["out_of_date"].boolean();
     if (!was_outrun) co_return answer;
   }
   co_return std::unexpected(ApiError({"another client changed the settings at the same time"}, 409));

@@ -43,7 +43,7 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
       co_await send(api, routes::accept_invite(*code, join.session_id), {join_context(*invite, *guild)});
   if (!answer) co_return std::unexpected(answer.error());
   constexpr uint64_t WITHOUT_APPLYING = 1 << 3;  // of an invite's flags
-  if (!answer->has("new_member") && !((*invite)["flags"].whole().value_or(0) & WITHOUT_APPLYING))
+  if (!answer->has("new_member") && !((*invite)["flags"].integer().value_or(0) & WITHOUT_APPLYING))
     co_return failed(std::string(translate("This server takes applications. Apply on Discord's website to join it.")));
   co_return *guild;
 }

@@ -20,7 +20,7 @@ void show(SessionState& session, presence::Presence& presence, std::optional<jso
   if (activity) {
     const json::Value& times = (*activity)["timestamps"];
     log::info(LOG, "spotify: listening to a track ({} ms long) in presence",
-              *times["end"].whole() - *times["start"].whole());
+              *times["end"].integer() - *times["start"].integer());
   } else {
     log::info(LOG, "spotify: nothing playing; removed from presence");
   }

@@ -45,7 +45,7 @@ void File::save(json::Value now) {
 }
 
 bool wants_system_title_bar(const std::filesystem::path& file) {
-  return File(file).read()["windows_title_bar"].truth();
+  return File(file).read()["windows_title_bar"].boolean();
 }
 
 }

@@ -31,11 +31,11 @@ Value assets_of(const Value& album) {
 std::optional<Value> music_activity(const Value& playing, discord::model::Snowflake user, uint64_t now_ms) {
   constexpr int LISTENING = 2, SYNC_AND_PLAY_FLAGS = 48;
   const Value &track = playing["item"], &type = playing["currently_playing_type"];
-  const auto length = track["duration_ms"].whole();
-  if (!playing["is_playing"].truth() || (is_text(type) && type.text() != "track")) return {};
+  const auto length = track["duration_ms"].integer();
+  if (!playing["is_playing"].boolean() || (is_text(type) && type.text() != "track")) return {};
   if (!is_text(track["id"]) || !is_text(track["name"]) || !length) return {};
 
-  const uint64_t start = now_ms - std::min(now_ms, playing["progress_ms"].whole().value_or(0));
+  const uint64_t start = now_ms - std::min(now_ms, playing["progress_ms"].integer().value_or(0));
   Value activity = object({{"type", LISTENING},
                            {"name", "Spotify"},
                            {"details", track["name"]},
@@ -55,7 +55,7 @@ std::optional<Value> music_activity(const Value& playing, discord::model::Snowfl
 bool same_music_state(const std::optional<Value>& before, const std::optional<Value>& now) {
   constexpr uint64_t JUMP_MS = 3000;
   if (!before || !now) return !before && !now;
-  const auto old_start = (*before)["timestamps"]["start"].whole(), start = (*now)["timestamps"]["start"].whole();
+  const auto old_start = (*before)["timestamps"]["start"].integer(), start = (*now)["timestamps"]["start"].integer();
   return (*before)["sync_id"] == (*now)["sync_id"] && old_start && start &&
          std::max(*old_start, *start) - std::min(*old_start, *start) < JUMP_MS;
 }

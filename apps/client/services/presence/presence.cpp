@@ -36,12 +36,12 @@ json::Value custom_status_activity(const CustomStatus& status, const json::Value
 
 int rank(const json::Value& activity) {
   constexpr std::array RANKS{1, 2, 0, 0, 4, 3};  // by type
-  const uint64_t type = activity["type"].whole().value_or(RANKS.size());
+  const uint64_t type = activity["type"].integer().value_or(RANKS.size());
   return type < RANKS.size() ? RANKS[type] : 0;
 }
 
 bool has_rich_details(const json::Value& activity) {
-  if (activity["type"].whole() == CUSTOM) return false;
+  if (activity["type"].integer() == CUSTOM) return false;
   const json::Value& assets = activity["assets"];
   return !assets["large_image"].is_null() || !assets["small_text"].is_null() ||
          std::ranges::any_of(std::array{"details", "party", "secrets", "state"},
@@ -52,13 +52,13 @@ bool has_rich_details(const json::Value& activity) {
 // ones come first.
 bool comes_before(const json::Value& activity, const json::Value& other) {
   const auto key = [](const json::Value& value) {
-    return std::tuple(rank(value), has_rich_details(value), value["created_at"].whole().value_or(0));
+    return std::tuple(rank(value), has_rich_details(value), value["created_at"].integer().value_or(0));
   };
   return key(activity) > key(other);
 }
 
 bool is_playing(const json::Value& activity) {
-  return activity["type"].whole() == PLAYING;
+  return activity["type"].integer() == PLAYING;
 }
 
 // Others see only one game at a time: the one with the best description.

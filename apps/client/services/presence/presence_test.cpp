@@ -57,7 +57,7 @@ TEST_CASE("presence: who does nothing for long is idle, until the next deliberat
   const auto told = [&](uint64_t moment) {
     me.tick_idle(moment);
     const Value payload = me.payload(moment);
-    return std::string(payload["status"].text()) + (payload["afk"].truth() ? ", away" : "");
+    return std::string(payload["status"].text()) + (payload["afk"].boolean() ? ", away" : "");
   };
   CHECK(told(now + 299'000) == "online");
   CHECK(told(now + 301'000) == "online, away");

@@ -62,7 +62,7 @@ bool is_id(std::string_view text) {
 
 uint64_t allowed_type(const Value& activity) {
   constexpr uint64_t ALLOWED[] = {0, 0, 2, 3, 0, 5};  // by the type given
-  const uint64_t type = activity["type"].whole().value_or(0);
+  const uint64_t type = activity["type"].integer().value_or(0);
   return type < std::size(ALLOWED) ? ALLOWED[type] : 0;
 }
 
@@ -90,7 +90,7 @@ Value normalise_activity(std::string_view application, std::string_view name, co
   for (const char* key :
        {"details", "state", "party", "secrets", "instance", "details_url", "state_url", "status_display_type"})
     set_if_given(key, activity[key]);
-  if (activity["instance"].truth()) made.set("flags", INSTANCE_FLAG);
+  if (activity["instance"].boolean()) made.set("flags", INSTANCE_FLAG);
   set_if_given("timestamps", timestamps_of(activity["timestamps"]));
   set_if_given("assets", assets_of(activity["assets"], table));
   const auto labels = button_texts(activity["buttons"], "label"), links = button_texts(activity["buttons"], "url");

@@ -34,7 +34,7 @@ std::optional<ReleaseAsset> find_asset(const json::Value& release, std::string_v
   const auto assets = release["assets"].items();
   const auto asset = std::ranges::find(assets, name, [](const json::Value& each) { return each["name"].text(); });
   if (asset == assets.end() || (*asset)["browser_download_url"].kind() != json::Kind::Text) return {};
-  return ReleaseAsset{std::string((*asset)["browser_download_url"].text()), (*asset)["size"].whole().value_or(0)};
+  return ReleaseAsset{std::string((*asset)["browser_download_url"].text()), (*asset)["size"].integer().value_or(0)};
 }
 
 // Compares the address as it will be requested, since a "/../" in it could lead out of the repository.
@@ -49,7 +49,7 @@ std::optional<ReleaseSite> read_release_site(std::string_view text) {
   const json::Value file = json::parse(text).value_or(json::Value());
   ReleaseSite site{std::string(file["api"].text()), std::string(file["web"].text()),
                    std::string(file["repository"].text())};
-  if (const auto seconds = file["first_check_after"].whole()) site.first_check_after = std::chrono::seconds(*seconds);
+  if (const auto seconds = file["first_check_after"].integer()) site.first_check_after = std::chrono::seconds(*seconds);
   if (site.repository.empty() || !site.api.starts_with("https://") || !site.web.starts_with("https://")) return {};
   return site;
 }
@@ -68,7 +68,7 @@ Result<std::optional<Release>> read_newer_release(std::string_view answer, const
   if (tag.kind() != json::Kind::Text)
     return std::unexpected(base::Error{std::string(i18n::translate("GitHub's answer had no version in it"))});
   const std::string version(tag.text().substr(std::min(tag.text().find_first_not_of('v'), tag.text().size())));
-  const bool is_trial = (*release)["prerelease"].truth() || version.contains('-');  // as in 1.0-rc.1
+  const bool is_trial = (*release)["prerelease"].boolean() || version.contains('-');  // as in 1.0-rc.1
   if (is_trial || !is_newer(version, current)) return std::nullopt;
 
   const auto refused = [&](const char* why) {

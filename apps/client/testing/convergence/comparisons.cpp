@@ -393,7 +393,7 @@ void others_see_the_users_switches(Stage& stage, const Actor& actor) {
   const auto* seat = voice_state_of(stage.world(), actor.id);
   if (!seat || !voice_call::current(actor.app())) return;
   const auto& [mute, deaf] = actor.app().state<prefs::SelfVoice>();
-  const bool shown_mute = seat->flags["self_mute"].truth(), shown_deaf = seat->flags["self_deaf"].truth();
+  const bool shown_mute = seat->flags["self_mute"].boolean(), shown_deaf = seat->flags["self_deaf"].boolean();
   if (shown_mute != (mute || deaf) || shown_deaf != deaf)
     stage.found("others see old switches", fmt::format("{}: muted {} deafened {}", actor.name, shown_mute, shown_deaf));
 }

@@ -32,7 +32,7 @@ struct Losses : testing::LostLine {
   bool is_muted() {
     const auto& kept = server.person("ana").documents;
     const auto settings = kept.find("notifications " + to_string(KITCHEN));
-    return settings != kept.end() && settings->second["muted"].truth();
+    return settings != kept.end() && settings->second["muted"].boolean();
   }
   // Gives every request to a path that begins like this the same fate.
   void lose(std::string path, Fate fate) {

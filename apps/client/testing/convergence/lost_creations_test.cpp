@@ -119,7 +119,7 @@ TEST_CASE_FIXTURE(Maker, "what was made though its answer was lost counts as mad
     pass(3s);
     const auto is_group = [](const auto& entry) { return entry.second.type == discord::model::ChannelType::GroupDm; };
     CHECK(std::ranges::count_if(server.world.channels, [](const auto& entry) {
-            return entry.second.record["type"].whole() == uint64_t(discord::model::ChannelType::GroupDm);
+            return entry.second.record["type"].integer() == uint64_t(discord::model::ChannelType::GroupDm);
           }) == 1);
     CHECK(std::ranges::count_if(ana.app.store()->channels, is_group) == 1);
     CHECK(store::channel(ana.app.store(), *app::place(ana.app).channel)->recipients.size() == 2);

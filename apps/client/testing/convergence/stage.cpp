@@ -209,7 +209,7 @@ void Stage::come_to_rest() {
 }
 
 discord::model::ChannelType type_of(const Channel& channel) {
-  return discord::model::ChannelType(channel.record["type"].whole().value_or(0));
+  return discord::model::ChannelType(channel.record["type"].integer().value_or(0));
 }
 
 bool holds_text(const Channel& channel) {
@@ -217,7 +217,7 @@ bool holds_text(const Channel& channel) {
 }
 
 bool is_archived(const Channel& channel) {
-  return channel.record["thread_metadata"]["archived"].truth();
+  return channel.record["thread_metadata"]["archived"].boolean();
 }
 
 std::string name_of(const Channel& channel) {

@@ -42,7 +42,7 @@ void draw_shortcut(App& app, Ui& ui, const char* icon, const Caption& title, app
 
 std::optional<uint64_t> load_orb_balance(App& app) {
   const auto answer = app::load(app, routes::orb_balance());
-  return answer ? (*answer)["balance"].whole() : std::nullopt;
+  return answer ? (*answer)["balance"].integer() : std::nullopt;
 }
 
 bool is_orb_balance_awaited(App& app) {

@@ -380,7 +380,7 @@ TEST_CASE("channel settings: they are offered by the rights that one has in the 
   ben.click("Spoiler Channel");
   ben.click("Save Changes");
   CHECK_FALSE(ben.shows("Save Changes"));
-  CHECK(server.channel(RECIPES).record["flags"].whole() == 1u << 21);
+  CHECK(server.channel(RECIPES).record["flags"].integer() == 1u << 21);
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: the picker works by keys, and Escape closes only the picker") {

@@ -69,7 +69,7 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   ben.click("Vote");
   const json::Value& counts = server.channel(GENERAL).messages.back()["poll"]["results"]["answer_counts"];
   REQUIRE(counts.items().size() == 2);
-  CHECK(counts.items()[1]["count"].whole() == 1);
+  CHECK(counts.items()[1]["count"].integer() == 1);
 
   ::testing::SignedIn ben_again{server, "ben"};
   CHECK(ben_again.shows("Remove Vote"));

@@ -92,7 +92,7 @@ constexpr Rule LINE_RULES[] = {
 
 // A count that comes as a number or as a text of digits.
 std::optional<uint64_t> count_in(const json::Value& value) {
-  if (const auto whole = value.whole()) return whole;
+  if (const auto whole = value.integer()) return whole;
   std::string_view digits = value.text();
   if (digits.starts_with('+')) digits.remove_prefix(1);
   uint64_t count = 0;

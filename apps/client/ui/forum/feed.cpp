@@ -51,7 +51,7 @@ ApiResult<PostPage> take_page(App& app, json::Value&& answer, AsOf as_of) {
   // While the service is still indexing, it answers with a message in place of the threads.
   if (const auto message = answer["message"].text(); !message.empty())
     return std::unexpected(app::ApiError({std::string(message)}));
-  PostPage page{.size = answer["threads"].items().size(), .has_more = answer["has_more"].truth()};
+  PostPage page{.size = answer["threads"].items().size(), .has_more = answer["has_more"].boolean()};
   for (const json::Value& thread : answer["threads"].items()) {
     json::Reader reader = json::lenient(thread);
     const auto post = store::apply_channel_update(app.store(), reader, as_of);

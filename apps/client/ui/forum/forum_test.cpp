@@ -453,7 +453,7 @@ TEST_CASE_FIXTURE(Forum, "a new post needs its tag, survives a refusal with its 
   CHECK(post.record["applied_tags"].items().size() == 1);
   REQUIRE(post.messages.size() == 1);
   CHECK(post.messages[0]["content"].text() == "How much water, <@" + to_string(server.person("dan").id) + ">?");
-  CHECK(post.messages[0]["attachments"].items()[0]["size"].whole() == 3);
+  CHECK(post.messages[0]["attachments"].items()[0]["size"].integer() == 3);
   open(ben);
   CHECK(ben.shows("Search or create a post…"));
 }

@@ -50,7 +50,7 @@ TEST_CASE("a guest is invited to a voice channel alone, and becomes no member") 
   ana.click("Generate a New Link");
   const std::string link = app::offered_invite(ana.app)->link;
   REQUIRE(link != "");
-  CHECK(json::parse(server.seen("/channels/121/invites").back().body).value()["unique"].truth());
+  CHECK(json::parse(server.seen("/channels/121/invites").back().body).value()["unique"].boolean());
   server.ask("finn", "POST", "/invites/" + link.substr(link.rfind('/') + 1));
   server.settle();
   CHECK(finn.app.store()->guilds.empty());

@@ -28,7 +28,7 @@ void complete(Call& call, Guild& guild, Value& rule, bool is_new) {
   if (!is_new) return;
   const auto is_alike = [&](const Value& other) { return other["trigger_type"] == rule["trigger_type"]; };
   if (std::ranges::count_if(guild.collections[RULES], is_alike) >=
-      (rule["trigger_type"].whole() == CUSTOM_WORDS ? 6 : 1))
+      (rule["trigger_type"].integer() == CUSTOM_WORDS ? 6 : 1))
     refuse_field("trigger_type", "The maximum number of rules of this type has been reached.");
   rule.set("guild_id", guild.id);
   rule.set("creator_id", call.me->id);
@@ -64,10 +64,10 @@ bool holds_word(std::string_view text, std::string_view keyword) {
 std::string found_by(const Value& rule, std::string_view text) {
   const Value& trigger = rule["trigger_metadata"];
   const auto holds = [&](const Value& word) { return holds_word(text, word.text()); };
-  if (rule["trigger_type"].whole() == MENTION_SPAM) {
+  if (rule["trigger_type"].integer() == MENTION_SPAM) {
     uint64_t mentions = 0;
     for (size_t at = text.find("<@"); at != text.npos; at = text.find("<@", at + 1)) ++mentions;
-    return mentions > trigger["mention_total_limit"].whole().value_or(20) ? "@" : "";
+    return mentions > trigger["mention_total_limit"].integer().value_or(20) ? "@" : "";
   }
   if (std::ranges::any_of(trigger["allow_list"].items(), holds)) return "";
   const auto& words = trigger["keyword_filter"].items();
@@ -100,15 +100,15 @@ bool act(Call& call, Guild& guild, const Value& rule, std::string_view found) {
   bool blocks = false;
   for (const Value& action : rule["actions"].items()) {
     const Value& how = action["metadata"];
-    const auto type = action["type"].whole();
+    const auto type = action["type"].integer();
     blocks |= type == BLOCK_MESSAGE;
     if (const auto to = call.world.channels.find(id_of(how["channel_id"]));
         type == SEND_ALERT && to != call.world.channels.end())
       post_message(call.world, to->second, *call.me, alert(call, rule, found));
     if (type == TIME_OUT)
-      change_member(
-          call.world, guild, call.me->id,
-          object({{"communication_disabled_until", timestamp(int64_t(how["duration_seconds"].whole().value_or(0)))}}));
+      change_member(call.world, guild, call.me->id,
+                    object({{"communication_disabled_until",
+                             timestamp(int64_t(how["duration_seconds"].integer().value_or(0)))}}));
   }
   return blocks;
 }
@@ -153,7 +153,7 @@ void apply_automod(Call& call, const Channel& channel) {
   const std::string text = text::lower(call.body["content"].text());
   bool is_blocked = false;
   for (const Value& rule : guild.collections[RULES])
-    if (rule["enabled"].truth() && !is_exempt(guild, rule, channel, call.me->id))
+    if (rule["enabled"].boolean() && !is_exempt(guild, rule, channel, call.me->id))
       if (const std::string found = found_by(rule, text); !found.empty()) is_blocked |= act(call, guild, rule, found);
   if (is_blocked) refuse(400, "Message was blocked by automatic moderation", 200000);
 }

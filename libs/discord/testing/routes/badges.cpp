@@ -36,7 +36,7 @@ void furnish_badges(World& world) {
       json::object({{"id", "staff"}, {"description", "Staff"}, {"icon", "staff"}})};
   const Value badges = *json::parse(ANAS_BADGES);
   for (Value badge : badges.items()) {
-    badge.set("simple_icon_url", picture(std::to_string(*badge["badge_id"].whole())));
+    badge.set("simple_icon_url", picture(std::to_string(*badge["badge_id"].integer())));
     Value tiers = json::list();
     for (const Value& tier : badge["tiers"].items())
       tiers.push(merged(tier, json::object({{"simple_icon_url", picture(tier["key"].text())}})));
@@ -51,7 +51,7 @@ Answer own_badges(Call& call) {
 
 Answer badges_of_other(Call& call) {
   std::vector<Value> shown = call.person(0).collections["badges"];
-  std::erase_if(shown, [](const Value& badge) { return !badge["owned"].truth() || badge["hidden"].truth(); });
+  std::erase_if(shown, [](const Value& badge) { return !badge["owned"].boolean() || badge["hidden"].boolean(); });
   return ok(json::object({{"badges", shown}}));
 }
 
@@ -61,7 +61,8 @@ Answer arrange(Call& call) {
   std::vector<Value>& badges = call.me->collections["badges"];
   for (Value& badge : badges) badge.set("hidden", std::ranges::count(hidden, badge["badge_id"]) > 0);
   std::ranges::stable_sort(badges, {}, [&](const Value& badge) {
-    return badge["badge_id"].whole() == ALWAYS_FIRST ? -1 : std::ranges::find(order, badge["badge_id"]) - order.begin();
+    return badge["badge_id"].integer() == ALWAYS_FIRST ? -1
+                                                       : std::ranges::find(order, badge["badge_id"]) - order.begin();
   });
   return ok(call.body);
 }

@@ -49,7 +49,7 @@ Answer ban(Call& call) {
   require(!guild.members.contains(person.id) || rank(guild, call.me->id) > rank(guild, person.id));
   if (find_record(guild, BAN_LIST, to_string(person.id))) return done();
   add_record(call, guild, BAN_LIST, ban_record(person, call.reason()));
-  const uint64_t seconds = call.body["delete_message_seconds"].whole().value_or(0);
+  const uint64_t seconds = call.body["delete_message_seconds"].integer().value_or(0);
   if (seconds) remove_messages_of(call.world, guild, person.id, int64_t(seconds));
   tell_ban(call.world, guild, person, seconds);
   remove_member(call.world, guild, person.id);

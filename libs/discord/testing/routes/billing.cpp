@@ -26,7 +26,7 @@ Answer gift_code(Call& call) {
 
 Answer redeem(Call& call) {
   Value& code = named_code(call);
-  if (code["redeemed"].truth()) return error(400, "This gift has been redeemed already.", 50050);
+  if (code["redeemed"].boolean()) return error(400, "This gift has been redeemed already.", 50050);
   code = merged(code, object({{"redeemed", true}, {"uses", 1}}));
   return ok(object({{"id", new_id()}}));
 }

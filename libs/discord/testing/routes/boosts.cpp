@@ -54,7 +54,7 @@ bool is_unlocked(Guild& guild, Snowflake id) {
 bool can_afford(Guild& guild, const Listing& wanted) {
   uint64_t needed = wanted.price;
   for (const Listing& listing : LISTINGS) needed += is_unlocked(guild, listing.sku) ? listing.price : 0;
-  return needed <= guild.record["premium_subscription_count"].whole();
+  return needed <= guild.record["premium_subscription_count"].integer();
 }
 
 void set_unlocked(Guild& guild, const Listing& listing, bool is_on, const Value& ends_at = {}) {
@@ -78,7 +78,7 @@ void add_boost(Guild& guild, const Person& giver, Snowflake id, const Value& end
                                              {"user", user_record(giver)},
                                              {"ends_at", ends_at},
                                              {"ended", has_ended}}));
-  const uint64_t before = guild.record["premium_subscription_count"].whole().value_or(0);
+  const uint64_t before = guild.record["premium_subscription_count"].integer().value_or(0);
   guild.record.set("premium_subscription_count", before + !has_ended);
 }
 

@@ -53,7 +53,7 @@ Answer change_stage_seat(Call& call) {
   const Snowflake person = is_me ? call.me->id : call.person(1).id;
   const VoiceState* const state = voice_state_of(call.world, person);
   if (!state || state->guild != guild.id) refuse(404, "Unknown Voice State", 10065);
-  const bool joins_speakers = call.body.has("suppress") && !call.body["suppress"].truth();
+  const bool joins_speakers = call.body.has("suppress") && !call.body["suppress"].boolean();
   if (!is_me || joins_speakers)
     require(permissions_in(call.world, call.world.channels.at(state->channel), call.me->id).has(model::MUTE_MEMBERS));
   change_voice_flags(call.world, person, only(call.body, {"suppress", "request_to_speak_timestamp"}));
@@ -62,9 +62,9 @@ Answer change_stage_seat(Call& call) {
 
 bool may_join(World& world, const Channel& channel, Snowflake person) {
   const Permissions mine = permissions_in(world, channel, person);
-  if (channel.guild && !is_voice(model::ChannelType(channel.record["type"].whole().value_or(0)))) return false;
+  if (channel.guild && !is_voice(model::ChannelType(channel.record["type"].integer().value_or(0)))) return false;
   std::vector<Snowflake> others = people_in_voice(world, channel.id);
-  const uint64_t limit = channel.record["user_limit"].whole().value_or(0);
+  const uint64_t limit = channel.record["user_limit"].integer().value_or(0);
   const bool has_room = std::erase(others, person) || limit == 0 || others.size() < limit;
   return mine.has(model::CONNECT) && (has_room || mine.has(model::MOVE_MEMBERS));
 }
@@ -94,7 +94,7 @@ void hear(World& world, Person& person, std::string_view session, int op, const 
   if (op == OP_STREAM_CREATE) hear_stream_create(world, person.id, d);
   if (op == OP_STREAM_DELETE) leave_stream(world, key, person.id);
   if (op == OP_STREAM_WATCH) watch_stream(world, key, person.id);
-  if (op == OP_STREAM_SET_PAUSED) set_stream_paused(world, key, person.id, d["paused"].truth());
+  if (op == OP_STREAM_SET_PAUSED) set_stream_paused(world, key, person.id, d["paused"].boolean());
 }
 
 // clang-format off

@@ -64,7 +64,7 @@ Answer reorder(Call& call) {
     if (channel == call.world.channels.end() || channel->second.guild != guild.id) continue;
     Value fields = only(move, {"position", "parent_id"});
     const auto parent = call.world.channels.find(id_of(move["parent_id"]));
-    if (move["lock_permissions"].truth() && parent != call.world.channels.end())
+    if (move["lock_permissions"].boolean() && parent != call.world.channels.end())
       fields.set("permission_overwrites", parent->second.record["permission_overwrites"]);
     change_channel(call.world, channel->second, fields);
   }
@@ -80,7 +80,7 @@ Channel& managed_channel(const Call& call) {
   Channel& channel = call.channel();
   if (!channel.record.has("thread_metadata")) return call.channel(MANAGE_CHANNELS);
   const bool only_opens = call.body.members().size() == 1 && call.body["archived"] == Value(false);
-  if (only_opens && !channel.record["thread_metadata"]["locked"].truth())
+  if (only_opens && !channel.record["thread_metadata"]["locked"].boolean())
     return call.channel(model::SEND_MESSAGES_IN_THREADS);
   return id_of(channel.record["owner_id"]) == call.me->id ? channel : call.channel(MANAGE_THREADS);
 }
@@ -132,7 +132,7 @@ Answer remove(Call& call) {
   audit_in(call, channel, {.action = AUDIT_DELETE, .target = channel.id, .before = record});
   if (channel.guild)
     remove_channel(call.world, channel);
-  else if (channel.record["type"].whole() == int(model::ChannelType::GroupDm))
+  else if (channel.record["type"].integer() == int(model::ChannelType::GroupDm))
     leave(call, channel);
   else
     close_conversation(call.world, channel, call.me->id);

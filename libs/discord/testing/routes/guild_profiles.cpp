@@ -71,7 +71,7 @@ Answer change_profile(Call& call) {
 
 Answer wear_tag(Call& call) {
   Value worn;
-  if (call.body["identity_enabled"].truth()) {
+  if (call.body["identity_enabled"].boolean()) {
     const auto guild = call.world.guilds.find(id_of(call.body["identity_guild_id"]));
     require(guild != call.world.guilds.end() && guild->second.members.contains(call.me->id));
     const Value& tag = guild->second.record["profile"];

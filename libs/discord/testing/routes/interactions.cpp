@@ -109,11 +109,11 @@ Answer interact(Call& call) {
   if (!bot || id_of(call.body["application_id"]) != bot->id) refuse(404, "Unknown Application", 10002);
   const auto channel = call.world.channels.find(id_of(call.body["channel_id"]));
   if (channel == call.world.channels.end()) refuse(404, "Unknown Channel", 10003);
-  if (channel->second.record["thread_metadata"]["archived"].truth()) refuse(400, "Thread is archived", 50083);
+  if (channel->second.record["thread_metadata"]["archived"].boolean()) refuse(400, "Thread is archived", 50083);
   require_text(call.body, "session_id", 1, 100);
 
   const Value& data = call.body["data"];
-  const auto type = call.body["type"].whole();
+  const auto type = call.body["type"].integer();
   const Value which = object({{"id", new_id()}, {"nonce", call.body["nonce"]}});
   call.world.tell(call.me->id, "INTERACTION_CREATE", which);
   call.world.tell(call.me->id, "INTERACTION_SUCCESS", which);

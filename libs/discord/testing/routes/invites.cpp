@@ -26,7 +26,7 @@ Value with_places(const World& world, const Guild& guild, Value invite) {
 }
 
 Value issued(const World& world, const Guild& guild, const Person& inviter, std::string code, const Value& wishes) {
-  const auto max_age = int64_t(wishes["max_age"].whole().value_or(0));
+  const auto max_age = int64_t(wishes["max_age"].integer().value_or(0));
   return with_places(world, guild,
                      merged(wishes, object({{"type", 0},
                                             {"code", std::move(code)},
@@ -40,12 +40,12 @@ Value issued(const World& world, const Guild& guild, const Person& inviter, std:
 constexpr uint64_t FOR_GUESTS = 1 << 0, WITHOUT_APPLYING = 1 << 3;
 
 bool has_flag(const Value& invite, uint64_t flag) {
-  return invite["flags"].whole().value_or(0) & flag;
+  return invite["flags"].integer().value_or(0) & flag;
 }
 
 void complete(Call& call, Guild& guild, Value& invite, bool is_new) {
   if (is_new && has_flag(invite, FOR_GUESTS) &&
-      call.channel().record["type"].whole() != uint64_t(model::ChannelType::Voice))
+      call.channel().record["type"].integer() != uint64_t(model::ChannelType::Voice))
     refuse(400, "Invalid Form Body", 50035);
   if (is_new) invite = issued(call.world, guild, *call.me, "i" + text::random_hex(4), invite);
 }
@@ -66,9 +66,9 @@ constexpr Collection INVITE_LIST{
 };
 
 bool is_valid(const Value& invite) {
-  const uint64_t most = invite["max_uses"].whole().value_or(0);
+  const uint64_t most = invite["max_uses"].integer().value_or(0);
   const bool has_expired = !invite["expires_at"].is_null() && invite["expires_at"].text() <= timestamp();
-  return !has_expired && (most == 0 || invite["uses"].whole() < most);
+  return !has_expired && (most == 0 || invite["uses"].integer() < most);
 }
 
 // Anybody who has the code may use it.
@@ -91,7 +91,7 @@ void welcome(Call& call, const Guild& guild) {
   constexpr uint64_t WITHOUT_WELCOMES = 1;  // of the system channel's flags
   const auto channel = call.world.channels.find(id_of(guild.record["system_channel_id"]));
   if (channel == call.world.channels.end() ||
-      guild.record["system_channel_flags"].whole().value_or(0) & WITHOUT_WELCOMES)
+      guild.record["system_channel_flags"].integer().value_or(0) & WITHOUT_WELCOMES)
     return;
   post_message(call.world, channel->second, *call.me, object({{"type", model::message_type::JOINED}}));
 }
@@ -110,7 +110,7 @@ Answer join(Call& call) {
     if (id_of(ban["user"]["id"]) == call.me->id) return error(403, "The user is banned from this guild.", 40007);
   const bool is_new = !guild.members.contains(call.me->id), must_apply = takes_applications(guild);
   if (is_new && !has_flag(invite, FOR_GUESTS) && (!must_apply || has_flag(invite, WITHOUT_APPLYING))) {
-    invite.set("uses", invite["uses"].whole().value_or(0) + 1);
+    invite.set("uses", invite["uses"].integer().value_or(0) + 1);
     add_member(call.world, guild, call.me->id);
     welcome(call, guild);
   }

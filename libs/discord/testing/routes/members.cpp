@@ -62,7 +62,7 @@ Answer search(Call& call) {
     found.back().set("join_source_type", BY_INVITE);
     if (guild.id == KITCHEN) found.back().set("source_invite_code", "kitchen");
   }
-  const uint64_t sort = call.body["sort"].whole().value_or(BY_JOINING_LAST);
+  const uint64_t sort = call.body["sort"].integer().value_or(BY_JOINING_LAST);
   const auto place_of = [sort](const Value& row) {
     const Value& member = row["member"];
     return std::pair(sort <= BY_JOINING_FIRST ? member["joined_at"].text() : "", id_of(member["user"]["id"]));
@@ -73,11 +73,11 @@ Answer search(Call& call) {
   // Compared by place, since the last member shown may have left meanwhile.
   if (const Value& last = call.body[sort % 2 ? "before" : "after"]; !last.is_null()) {
     const std::string joined =
-        timestamp(int64_t(last["guild_joined_at"].whole().value_or(0) / 1000) - std::time(nullptr));
+        timestamp(int64_t(last["guild_joined_at"].integer().value_or(0) / 1000) - std::time(nullptr));
     const std::pair<std::string_view, Snowflake> end{joined, id_of(last["user_id"])};
     std::erase_if(found, [&](const Value& row) { return sort % 2 ? place_of(row) >= end : place_of(row) <= end; });
   }
-  found.resize(std::min<size_t>(found.size(), call.body["limit"].whole().value_or(25)));
+  found.resize(std::min<size_t>(found.size(), call.body["limit"].integer().value_or(25)));
   return ok(json::object({{"members", std::move(found)}, {"total_result_count", total}}));
 }
 

@@ -22,7 +22,7 @@ std::vector<json::Value>::iterator find_message(Channel& channel, Snowflake id) 
 }
 
 uint8_t type_of(const json::Value& message) {
-  return uint8_t(message["type"].whole().value_or(0));
+  return uint8_t(message["type"].integer().value_or(0));
 }
 
 std::vector<json::Value>::iterator message_in_path(const Call& call, Channel& channel) {
@@ -102,7 +102,7 @@ Answer history(Call& call) {
 std::optional<json::Value> forwarded_copies(Call& call) {
   constexpr int FORWARD = 1;
   const json::Value& reference = call.body["message_reference"];
-  if (reference["type"].whole() != FORWARD) return {};
+  if (reference["type"].integer() != FORWARD) return {};
   const auto source = call.world.channels.find(id_of(reference["channel_id"]));
   if (source == call.world.channels.end()) return json::list();
   const auto message = find_message(source->second, id_of(reference["message_id"]));
@@ -134,7 +134,7 @@ bool is_blocked_in(const World& world, const Channel& conversation, Snowflake pe
 // Moderators need no pause. Messages that have been deleted since count, too.
 void keep_slow_mode(Call& call, Channel& channel) {
   constexpr int TOO_SOON = 20016;
-  const int64_t pause = channel.record["rate_limit_per_user"].whole().value_or(0) * 1000;
+  const int64_t pause = channel.record["rate_limit_per_user"].integer().value_or(0) * 1000;
   const auto mine = permissions_in(call.world, channel, call.me->id);
   if (!pause || mine.has_any({model::MANAGE_MESSAGES, model::MANAGE_CHANNELS})) return;
   json::Value& last = channel.documents["last sent"];
@@ -153,10 +153,11 @@ Answer send_message(Call& call) {
   const bool is_thread = call.channel().record.has("thread_metadata");
   Channel& channel = call.channel(is_thread ? model::SEND_MESSAGES_IN_THREADS : model::SEND_MESSAGES);
   const json::Value& nonce = call.body["nonce"];
-  if (call.body["enforce_nonce"].truth())
+  if (call.body["enforce_nonce"].boolean())
     for (const json::Value& earlier : channel.messages)
       if (earlier["nonce"] == nonce && earlier["author"]["id"] == json::Value(call.me->id)) return ok(earlier);
-  if (channel.record["type"].whole() == int(model::ChannelType::Dm) && is_blocked_in(call.world, channel, call.me->id))
+  if (channel.record["type"].integer() == int(model::ChannelType::Dm) &&
+      is_blocked_in(call.world, channel, call.me->id))
     return error(403, "Cannot send messages to this user", 50007);
   const json::Value& attached = call.body["attachments"];
   const auto forwarded = forwarded_copies(call);
@@ -211,7 +212,7 @@ Answer edit_message(Call& call) {
     return error(403, "Cannot edit a message authored by another user", 50005);
   if (only_flags) {
     message->set("flags", call.body["flags"]);
-    if (call.body["flags"].whole().value_or(0) & model::message_flag::EMBEDS_HIDDEN)
+    if (call.body["flags"].integer().value_or(0) & model::message_flag::EMBEDS_HIDDEN)
       message->set("embeds", json::list());
   } else {
     message->set("content", call.body["content"]);
@@ -274,7 +275,7 @@ bool set_reaction(World& world, json::Value& message, const json::Value& emoji, 
   for (json::Value reaction : message["reactions"].items()) {
     if (reaction["emoji"] == emoji) {
       found = true;
-      const uint64_t count = reaction["count"].whole().value_or(0) + (add ? 1 : -1);
+      const uint64_t count = reaction["count"].integer().value_or(0) + (add ? 1 : -1);
       if (count == 0) continue;
       reaction.set("count", count);
     }
@@ -335,7 +336,7 @@ Answer pins(Call& call) {
   Channel& channel = call.channel();
   json::Value items = json::list();
   for (const json::Value& message : channel.messages)
-    if (message["pinned"].truth()) items.push(json::object({{"pinned_at", timestamp()}, {"message", message}}));
+    if (message["pinned"].boolean()) items.push(json::object({{"pinned_at", timestamp()}, {"message", message}}));
   return ok(json::object({{"items", std::move(items)}, {"has_more", false}}));
 }
 
@@ -350,7 +351,7 @@ void mark_read(Call& call, Snowflake channel, Snowflake message) {
   // When a user marks a channel as unread by hand, the client says how many mentions are left. If that isn't all of
   // them, deleting one of these messages later doesn't lower the count.
   const uint64_t left = std::ranges::count_if(marked->second.messages, is_left);
-  const uint64_t mentions = call.body["mention_count"].whole().value_or(left);
+  const uint64_t mentions = call.body["mention_count"].integer().value_or(left);
   if (mentions != left)
     for (const json::Value& one : marked->second.messages) mentioned.remove(mention(one));
   call.me->last_read[channel] = message;
@@ -359,7 +360,7 @@ void mark_read(Call& call, Snowflake channel, Snowflake message) {
                   json::object({{"channel_id", channel},
                                 {"message_id", message},
                                 {"mention_count", mentions},
-                                {"manual", call.body["manual"].truth()},
+                                {"manual", call.body["manual"].boolean()},
                                 {"version", 1}}));
 }
 

@@ -26,7 +26,7 @@ std::string fresh_secret(Call& call, std::string_view name) {
 }
 
 bool has_authenticator(Call& call) {
-  return call.me->documents["account"]["mfa_enabled"].truth();
+  return call.me->documents["account"]["mfa_enabled"].boolean();
 }
 
 bool is_confirmed(Call& call) {

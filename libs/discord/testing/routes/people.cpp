@@ -59,7 +59,7 @@ void relate(World& world, Person& person, const Person& other, RelationshipType 
   else
     person.relationships.erase(other.id);
   const json::Value record = relationship_record(world, person, other.id);
-  const bool is_ignored = record["user_ignored"].truth();  // that stays, and so does the record
+  const bool is_ignored = record["user_ignored"].boolean();  // that stays, and so does the record
   world.tell(person.id,
              type != None ? "RELATIONSHIP_ADD"
              : is_ignored ? "RELATIONSHIP_UPDATE"
@@ -96,7 +96,7 @@ Answer befriend(Call& call) {
   if (!found) return error(400, "No users with DiscordTag exist", 80004);
   Person& other = *found;
   if (&other == call.me) return error(400, "Cannot send friend request to self", 80003);
-  if (call.body["type"].whole() == int(Blocked)) {
+  if (call.body["type"].integer() == int(Blocked)) {
     part(call.world, other, *call.me);
     relate(call.world, *call.me, other, Blocked);
     return done();

@@ -15,7 +15,7 @@ Answer vote(Call& call) {
   if (message == channel.messages.end() || !message->has("poll")) refuse(404, "Unknown Message", 10008);
   Value poll = (*message)["poll"], counts = json::list();
   const auto chosen = call.body["answer_ids"].items();
-  if (chosen.size() > 1 && !poll["allow_multiselect"].truth())
+  if (chosen.size() > 1 && !poll["allow_multiselect"].boolean())
     refuse_field("answer_ids", "Only one answer is allowed.");
 
   for (const Value& answer : poll["answers"].items()) {

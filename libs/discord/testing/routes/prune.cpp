@@ -32,7 +32,7 @@ Answer count(Call& call) {
 
 Answer prune(Call& call) {
   Guild& guild = pruned_guild(call);
-  const uint64_t days = call.body["days"].whole().value_or(7);
+  const uint64_t days = call.body["days"].integer().value_or(7);
   const auto inactive = inactive_members(call, guild, days);
   for (const Snowflake person : inactive) remove_member(call.world, guild, person);
   audit(call, guild,

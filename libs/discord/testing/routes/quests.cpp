@@ -109,7 +109,7 @@ Answer count_video_progress(Call& call) {
 }
 
 Answer orb_balance(Call& call) {
-  return ok(object({{"balance", call.me->documents["orbs"].whole().value_or(0)}}));
+  return ok(object({{"balance", call.me->documents["orbs"].integer().value_or(0)}}));
 }
 
 Answer trailer(Call&) {

@@ -64,8 +64,8 @@ Answer reorder(Call& call) {
   std::map<Snowflake, uint64_t> moves;
   for (const Value& move : call.body.items()) {
     const Snowflake id = id_of(move["id"]);
-    const auto position = move["position"].whole();
-    if (!position || (guild.roles.contains(id) && guild.roles.at(id)["position"].whole() == position)) continue;
+    const auto position = move["position"].integer();
+    if (!position || (guild.roles.contains(id) && guild.roles.at(id)["position"].integer() == position)) continue;
     managed_role(call, guild, id);
     moves[id] = *position;
   }

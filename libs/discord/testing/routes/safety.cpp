@@ -39,7 +39,7 @@ Answer change_form(Call& call) {
 
   const Value& enabled = call.body["enabled"];
   const bool is_enabled =
-      enabled.is_null() ? std::ranges::count(guild.record["features"].items(), Value(GATE)) > 0 : enabled.truth();
+      enabled.is_null() ? std::ranges::count(guild.record["features"].items(), Value(GATE)) > 0 : enabled.boolean();
   const auto is_question = [](const Value& field) { return field["field_type"].text() != "TERMS"; };
   set_feature(guild, GATE, is_enabled);
   set_feature(guild, "MEMBER_VERIFICATION_MANUAL_APPROVAL",

@@ -21,7 +21,7 @@ Value planned(const Value& event, const Guild& guild, const Person& creator) {
 }
 
 void check_place(const World& world, const Guild& guild, const Value& event) {
-  const auto place = event["entity_type"].whole();
+  const auto place = event["entity_type"].integer();
   if (place == ELSEWHERE) {
     require_text(event["entity_metadata"], "location", 1, 100);
     if (event["scheduled_end_time"].text().empty()) refuse_field("scheduled_end_time", "This field is required");
@@ -30,14 +30,14 @@ void check_place(const World& world, const Guild& guild, const Value& event) {
   if (place != IN_STAGE && place != IN_VOICE) refuse_field("entity_type", "Value is not a valid enum value.");
   const auto channel = world.channels.find(id_of(event["channel_id"]));
   if (channel == world.channels.end() || channel->second.guild != guild.id) refuse(404, "Unknown Channel", 10003);
-  if (channel->second.record["type"].whole() != (place == IN_STAGE ? STAGE_CHANNEL : VOICE_CHANNEL))
+  if (channel->second.record["type"].integer() != (place == IN_STAGE ? STAGE_CHANNEL : VOICE_CHANNEL))
     refuse(400, "Cannot execute action on this channel type", 50024);
 }
 
 void complete(Call& call, Guild& guild, Value& event, bool is_new) {
   require_text(event, "name", 1, 100);
   if (!event["description"].is_null()) require_text(event, "description", 0, 1000);
-  if (event["privacy_level"].whole() != 2u) refuse_field("privacy_level", "Value is not a valid enum value.");
+  if (event["privacy_level"].integer() != 2u) refuse_field("privacy_level", "Value is not a valid enum value.");
   if (event["scheduled_start_time"].text().empty()) refuse_field("scheduled_start_time", "This field is required");
   check_place(call.world, guild, event);
   keep_picture(call.world, event, "image", "guild-events/" + std::string(event["id"].text()));

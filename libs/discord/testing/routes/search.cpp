@@ -41,8 +41,8 @@ bool matches(const Call& call, const Value& message) {
          passes("mentions", [&](std::string_view user) { return mentions(message, user); }) &&
          passes("author_id", is(message["author"]["id"].text())) &&
          passes("channel_id", is(message["channel_id"].text())) &&
-         passes("pinned", is(message["pinned"].truth() ? "true" : "false")) &&
-         passes("author_type", is(message["author"]["bot"].truth() ? "bot" : "user")) &&
+         passes("pinned", is(message["pinned"].boolean() ? "true" : "false")) &&
+         passes("author_type", is(message["author"]["bot"].boolean() ? "bot" : "user")) &&
          passes("has", [&](std::string_view what) { return has(message, what); }) &&
          passes("min_id", [&](std::string_view least) { return id > model::id_from(least); }) &&
          passes("max_id", [&](std::string_view most) { return id < model::id_from(most); });
@@ -51,7 +51,7 @@ bool matches(const Call& call, const Value& message) {
 Answer search(const Call& call, const std::vector<const Channel*>& channels) {
   std::vector<const Value*> hits;
   for (const Channel* channel : channels) {
-    if (channel->record["nsfw"].truth() && call.query("include_nsfw") != "true") continue;
+    if (channel->record["nsfw"].boolean() && call.query("include_nsfw") != "true") continue;
     for (const Value& message : channel->messages)
       if (matches(call, message)) hits.push_back(&message);
   }

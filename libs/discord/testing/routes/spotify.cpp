@@ -105,7 +105,7 @@ Answer transfer(Call& call) {
   SpotifyPlayer& player = player_of(call);
   if (call.body["device_ids"] != list({"radio"})) return error(404, "Device not found");
   move_to(player, player.track.value_or(0), player.position_ms);
-  player.is_playing = call.body["play"].truth();
+  player.is_playing = call.body["play"].boolean();
   return done();
 }
 
@@ -114,7 +114,7 @@ void play(SpotifyPlayer& player, const Value& body) {
   if (body.has("context_uri")) move_to(player, 0, 0);
   for (size_t place = 0; place < std::size(SONGS); ++place)
     if (body["uris"] == list({fmt::format("spotify:track:{}", SONGS[place].id)}))
-      move_to(player, place, int64_t(body["position_ms"].whole().value_or(0)));
+      move_to(player, place, int64_t(body["position_ms"].integer().value_or(0)));
   player.is_playing = true;
 }
 
@@ -122,7 +122,7 @@ Answer control(Call& call) {
   SpotifyPlayer& player = player_of(call);
   if (!player.track) return error(404, "Player command failed: No active device found");
   const auto number = [&](std::string_view name) {
-    const auto given = json::parse(call.query(name)).value_or(Value()).whole();
+    const auto given = json::parse(call.query(name)).value_or(Value()).integer();
     if (!given) refuse(400, "Required parameter missing");
     return *given;
   };

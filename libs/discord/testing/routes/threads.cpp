@@ -29,10 +29,10 @@ Channel& add_thread(World& world, const Channel& parent, const Person& owner, co
 void check_tags(const Call& call, const Channel& forum) {
   const auto applied = call.body["applied_tags"].items();
   if (applied.size() > 5) refuse_field("applied_tags", "Must be 5 or fewer in length.");
-  if (applied.empty() && forum.record["flags"].whole().value_or(0) & model::channel_flag::POST_NEEDS_TAG)
+  if (applied.empty() && forum.record["flags"].integer().value_or(0) & model::channel_flag::POST_NEEDS_TAG)
     refuse(400, "A tag is required to create a forum post in this channel", 40067);
   for (const Value& tag : forum.record["available_tags"].items())
-    if (tag["moderated"].truth() && std::ranges::count(applied, tag["id"])) call.channel(MANAGE_THREADS);
+    if (tag["moderated"].boolean() && std::ranges::count(applied, tag["id"])) call.channel(MANAGE_THREADS);
 }
 
 Channel& create_post(const Call& call) {
@@ -47,7 +47,7 @@ Channel& create_post(const Call& call) {
 }
 
 Channel& create_thread(const Call& call) {
-  const bool is_private = call.body["type"].whole() == int(ChannelType::PrivateThread);
+  const bool is_private = call.body["type"].integer() == int(ChannelType::PrivateThread);
   const Channel& parent = call.channel(is_private ? CREATE_PRIVATE_THREADS : CREATE_PUBLIC_THREADS);
   const Value metadata = object({{"thread_metadata", only(call.body, {"auto_archive_duration"})}});
   return add_thread(call.world, parent, *call.me, merged(only(call.body, {"name", "type"}), metadata));
@@ -57,7 +57,7 @@ Answer create(Call& call) {
   const Channel& parent = call.channel();
   if (!parent.guild) refuse(400, "Cannot execute action on this channel type", 50024);
   require_text(call.body, "name", 1, 100);
-  const bool is_post = is_forum(ChannelType(parent.record["type"].whole().value_or(0)));
+  const bool is_post = is_forum(ChannelType(parent.record["type"].integer().value_or(0)));
   const Channel& thread = is_post ? create_post(call) : create_thread(call);
   const Value member =
       object({{"id", thread.id}, {"user_id", call.me->id}, {"join_timestamp", timestamp()}, {"flags", 1}});
@@ -79,7 +79,7 @@ std::vector<const Channel*> matching_threads(const Call& call) {
   for (const auto& [id, channel] : call.world.channels) {
     const Value& record = channel.record;
     if (!record.has("thread_metadata") || id_of(record["parent_id"]) != parent) continue;
-    if (!archived.empty() && record["thread_metadata"]["archived"].truth() != (archived == "true")) continue;
+    if (!archived.empty() && record["thread_metadata"]["archived"].boolean() != (archived == "true")) continue;
     if (text::lower(record["name"].text()).contains(name) && has_tags(call, record)) threads.push_back(&channel);
   }
   const bool by_creation = call.query("sort_by") == "creation_time";

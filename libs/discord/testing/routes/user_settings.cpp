@@ -31,7 +31,7 @@ Answer change_settings(Call& call) {
   const int type = int(call.id(0).value);
   uint64_t& version = call.me->settings_version[type];
   std::string& kept = call.me->settings[type];
-  const auto required = call.body["required_data_version"].whole();
+  const auto required = call.body["required_data_version"].integer();
   if (required && *required < version) return ok(json::object({{"settings", kept}, {"out_of_date", true}}));
   ++version;
   kept =

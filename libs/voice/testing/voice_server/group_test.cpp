@@ -82,10 +82,10 @@ class History {
 
   Result<void> hear(Guest& guest, Signal signal) {
     DaveCallState& keys = *guest.keys;
-    const auto transition = uint16_t(signal.fields["transition_id"].whole().value_or(0));
-    if (signal.op == Signal::ClientsConnect) keys.add_participants({*signal.fields.whole()}).value();
+    const auto transition = uint16_t(signal.fields["transition_id"].integer().value_or(0));
+    if (signal.op == Signal::ClientsConnect) keys.add_participants({*signal.fields.integer()}).value();
     if (signal.op == Signal::ExecuteTransition) keys.execute_transition(transition);
-    if (signal.op == Signal::ClientDisconnect) return keys.remove_participant(*signal.fields.whole());
+    if (signal.op == Signal::ClientDisconnect) return keys.remove_participant(*signal.fields.integer());
     if (signal.op == Signal::PrepareTransition) return keys.prepare_transition(transition);
     if (signal.op == Signal::PrepareEpoch) return keys.start_again();
     if (signal.op == Signal::ExternalSender) return keys.set_external_sender(*signal.binary);
@@ -100,8 +100,8 @@ class History {
       return signal.bytes[0] == Signal::KeyPackage ? keeper_.take_key_package(user, signal.bytes.substr(1), now_)
                                                    : keeper_.take_commit(user, signal.bytes.substr(1), now_);
     const json::Value message = json::parse(signal.bytes).value();
-    if (message["op"].whole() == Signal::TransitionReady)
-      return keeper_.take_ready(user, *message["d"]["transition_id"].whole(), now_);
+    if (message["op"].integer() == Signal::TransitionReady)
+      return keeper_.take_ready(user, *message["d"]["transition_id"].integer(), now_);
     CHECK(guests_[user].spoilt > 0);  // nobody refuses a sound commit
     keeper_.take_refusal(user, now_);
     return {};

@@ -123,7 +123,7 @@ Greeting identify(State& state, const Socket& socket, const Value& fields) {
   const Ticket* ticket = find_ticket(state, fields);
   if (!ticket || fields["user_id"].text() != std::to_string(ticket->user))
     return wrong("identified without a ticket", AUTHENTICATION_FAILED);
-  if (fields["max_dave_protocol_version"].whole().value_or(0) < 1)
+  if (fields["max_dave_protocol_version"].integer().value_or(0) < 1)
     return wrong("knows no end-to-end encryption", END_TO_END_REQUIRED);
   if (ticket->is_dismissed) {
     socket->close(DISCONNECTED);
@@ -174,8 +174,8 @@ Greeting resume(State& state, const Socket& socket, const Value& fields) {
 
 Greeting greet(State& state, const Socket& socket, const net::SocketMessage& message) {
   const Value envelope = message.binary ? Value() : json::parse(message.bytes).value_or(Value());
-  if (envelope["op"].whole() == Signal::Identify) return identify(state, socket, envelope["d"]);
-  if (envelope["op"].whole() == Signal::Resume) return resume(state, socket, envelope["d"]);
+  if (envelope["op"].integer() == Signal::Identify) return identify(state, socket, envelope["d"]);
+  if (envelope["op"].integer() == Signal::Resume) return resume(state, socket, envelope["d"]);
   return wrong("spoke before it identified", NOT_AUTHENTICATED);
 }
 
@@ -194,7 +194,7 @@ void introduce(State& state, Client& client) {
 
 bool offers(const Value& codecs, std::string_view name, uint8_t type) {
   return std::ranges::any_of(codecs.items(), [&](const Value& codec) {
-    return codec["name"].text() == name && codec["payload_type"].whole() == type;
+    return codec["name"].text() == name && codec["payload_type"].integer() == type;
   });
 }
 
@@ -204,7 +204,7 @@ Verdict select_protocol(State& state, Client& client, const Value& fields) {
   if (fields["protocol"].text() != "udp") return wrong("selected an unknown protocol", UNKNOWN_PROTOCOL);
   if (way["mode"].text() != transport::MODE) return wrong("selected an unknown mode", UNKNOWN_MODE);
   if (!client.address || way["address"].text() != to_string(client.address->ip) ||
-      way["port"].whole() != client.address->port)
+      way["port"].integer() != client.address->port)
     return wrong("named an address that it has not discovered");
   if (!offers(fields["codecs"], "opus", RTP_OPUS) || !offers(fields["codecs"], "H264", RTP_H264))
     return wrong("offered neither our sound nor our video");
@@ -229,7 +229,7 @@ Verdict select_protocol(State& state, Client& client, const Value& fields) {
 }
 
 Verdict heartbeat(State& state, Client& client, const Value& fields) {
-  if (!fields["t"].whole()) return wrong("sent a heartbeat without a nonce");
+  if (!fields["t"].integer()) return wrong("sent a heartbeat without a nonce");
   ++state.counts.heartbeats;
   state.at(now() + LONGEST_SILENCE, client, [&state, heartbeats = ++client.heartbeats](Client& silent) {
     if (silent.heartbeats == heartbeats) remove(state, silent, SESSION_TIMED_OUT);
@@ -239,8 +239,9 @@ Verdict heartbeat(State& state, Client& client, const Value& fields) {
 }
 
 Verdict speaking(State& state, Client& client, const Value& fields) {
-  const auto flags = fields["speaking"].whole();
-  if (!flags || fields["ssrc"].whole() != client.audio_ssrc) return wrong("spoke on another's SSRC, or without flags");
+  const auto flags = fields["speaking"].integer();
+  if (!flags || fields["ssrc"].integer() != client.audio_ssrc)
+    return wrong("spoke on another's SSRC, or without flags");
   client.has_said_speaking |= *flags != 0;
   client.last_speaking =
       object({{"user_id", std::to_string(client.user)}, {"ssrc", client.audio_ssrc}, {"speaking", *flags}});
@@ -252,11 +253,11 @@ Verdict video(State& state, Client& client, const Value& fields) {
   const auto streams = fields["streams"].items();
   const bool is_on = !streams.empty();
   const auto is_own = [&](const Value& stream) {
-    return stream["ssrc"].whole() == client.video_ssrc && stream["rtx_ssrc"].whole() == client.rtx_ssrc;
+    return stream["ssrc"].integer() == client.video_ssrc && stream["rtx_ssrc"].integer() == client.rtx_ssrc;
   };
-  if (fields["audio_ssrc"].whole() != client.audio_ssrc || !std::ranges::all_of(streams, is_own) ||
-      fields["video_ssrc"].whole() != (is_on ? client.video_ssrc : 0) ||
-      fields["rtx_ssrc"].whole() != (is_on ? client.rtx_ssrc : 0))
+  if (fields["audio_ssrc"].integer() != client.audio_ssrc || !std::ranges::all_of(streams, is_own) ||
+      fields["video_ssrc"].integer() != (is_on ? client.video_ssrc : 0) ||
+      fields["rtx_ssrc"].integer() != (is_on ? client.rtx_ssrc : 0))
     return wrong("announced video on wrong SSRCs");
   client.last_video = fields;
   client.last_video.set("user_id", std::to_string(client.user));
@@ -271,7 +272,7 @@ Verdict verdict_of(const Result<void>& taken) {
 Verdict take_text(State& state, Client& client, std::string_view text) {
   const Value envelope = json::parse(text).value_or(Value());
   const Value& fields = envelope["d"];
-  const auto op = envelope["op"].whole();
+  const auto op = envelope["op"].integer();
   if (!op) return wrong("sent text without an op");
   if (op == Signal::Identify || op == Signal::Resume) return wrong("identified twice", ALREADY_AUTHENTICATED);
   if (op == Signal::Heartbeat) return heartbeat(state, client, fields);
@@ -281,7 +282,7 @@ Verdict take_text(State& state, Client& client, std::string_view text) {
   if (op == Signal::Video) return video(state, client, fields);
   if (op == Signal::MediaSinkWants) {
     ++state.counts.sink_wants;
-    return fields["any"].whole() ? Verdict() : wrong("wants video of no quality");
+    return fields["any"].integer() ? Verdict() : wrong("wants video of no quality");
   }
 
   auto& group = client.room->group;

@@ -36,7 +36,7 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
     auto [brief, full] = format::relative_time_pair(*age);
     chips.push_back({entry.is_music ? icons::LISTENING : icons::PLAYING, std::move(brief), std::move(full)});
   }
-  if (const Value* trait = find_trait(entry, ActivityTrait::FirstTime); trait && (*trait)["first_time"].truth())
+  if (const Value* trait = find_trait(entry, ActivityTrait::FirstTime); trait && (*trait)["first_time"].boolean())
     chips.push_back({icons::NEW_PLAYER, std::string(i18n::translate("New Player"))});
   if (const Value* trait = find_trait(entry, ActivityTrait::Streak)) {
     const uint64_t days = taken<uint64_t>((*trait)["streak_count_days"]).value_or(0);
@@ -52,7 +52,7 @@ std::vector<Chip> chips_of(const RecentActivity& entry, int64_t now) {
             format::returning_after((*trait)["resurrected_last_played"].text(), format::timestamp_of(now));
         !text.empty())
       chips.push_back({nullptr, std::move(text)});
-  if (const Value* trait = find_trait(entry, ActivityTrait::Marathon); trait && (*trait)["marathon"].truth()) {
+  if (const Value* trait = find_trait(entry, ActivityTrait::Marathon); trait && (*trait)["marathon"].boolean()) {
     const Value* length = find_trait(entry, ActivityTrait::Duration);
     const double seconds = length ? taken<double>((*length)["duration_seconds"]).value_or(0) : 0;
     if (const auto hours = int64_t(std::round(seconds / 3600)); hours > 0)

@@ -162,7 +162,7 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs some
   click_last(ana, "Prune");
   CHECK(ana.shows("Pruned 1 member"));
   CHECK(ana.shows("Showing 4 members"));
-  CHECK(server.guild(KITCHEN).collections[AUDIT_LOG].back()["action_type"].whole() == 21);
+  CHECK(server.guild(KITCHEN).collections[AUDIT_LOG].back()["action_type"].integer() == 21);
 }
 
 TEST_CASE("members tab: who may kick but not manage the server can't prune") {

@@ -41,7 +41,7 @@ ChannelType changed_channel_type(const AuditLogEntry& entry) {
   const AuditChange* change = find_change(entry, "type");
   if (!change) return ChannelType::Text;
   for (const auto* value : {&change->new_value, &change->old_value})
-    if (*value && (*value)->whole()) return ChannelType(*(*value)->whole());
+    if (*value && (*value)->integer()) return ChannelType(*(*value)->integer());
   return ChannelType::Text;
 }
 
@@ -107,7 +107,7 @@ constexpr Gap GAPS[] = {
 
 // Null: there is no better sentence than that the member was updated.
 const char* member_update_sentence(const AuditLogEntry& entry) {
-  const auto is_on = [](const AuditChange* change) { return change->new_value && change->new_value->truth(); };
+  const auto is_on = [](const AuditChange* change) { return change->new_value && change->new_value->boolean(); };
   if (find_change(entry, "communication_disabled_until"))
     return timeout_seconds(entry) ? "{actor} timed out {user} for {span}" : "{actor} removed the time out from {user}";
   if (find_change(entry, "nick"))
@@ -166,7 +166,7 @@ const char* sentence_of(const AuditScene& scene) {
 }
 
 std::string whole_value_text(const json::Value& value) {
-  if (value.kind() == json::Kind::Bool) return std::string(translate(value.truth() ? "on" : "off"));
+  if (value.kind() == json::Kind::Bool) return std::string(translate(value.boolean() ? "on" : "off"));
   if (value.is_null() || value.kind() == json::Kind::Text) return first_of({value.text(), translate("none")});
   const auto is_named = [](const json::Value& item) { return item.has("name"); };
   if (value.kind() != json::Kind::List || !std::ranges::all_of(value.items(), is_named)) return to_text(value);

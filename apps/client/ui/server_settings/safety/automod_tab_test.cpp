@@ -137,7 +137,7 @@ TEST_CASE_FIXTURE(Owner, "automod: a save keeps what another administrator has c
 
   CHECK(rule()["name"] == "Cutlery");
   CHECK(rule()["exempt_roles"] == list({COOKS}));
-  CHECK_FALSE(rule()["enabled"].truth());
+  CHECK_FALSE(rule()["enabled"].boolean());
 }
 
 TEST_CASE_FIXTURE(Owner, "automod: who leaves while a rule is being saved is let go once it is") {

@@ -139,7 +139,8 @@ void draw_connection_card(App& app, Ui& ui, const Value& connection) {
   const Group card(ui, WidgetNode::Group, platform_name(linked.type), Id::of("connection", linked.type, linked.id));
   draw_header(app, ui, linked, connection["name"].text());
   ui.space(20);
-  const auto lines = ui::connections::metadata_lines(connection["revoked"].truth() ? Value() : connection["metadata"]);
+  const auto lines =
+      ui::connections::metadata_lines(connection["revoked"].boolean() ? Value() : connection["metadata"]);
   if (!lines.empty()) draw_metadata_strip(app, ui, linked, lines);
   draw_switch_row(app, ui, linked, connection, {"Display on profile", "visibility", 0, 1});
   if (linked.type == "spotify")

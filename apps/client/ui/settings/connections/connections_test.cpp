@@ -64,7 +64,7 @@ TEST_CASE_FIXTURE(ConnectedApps, "connections: a refused switch goes back, and u
   ana.click("Display on profile");
   CHECK(ana.shows("Couldn't change that connection"));
   ana.click("Display on profile");
-  CHECK(linked()[0]["visibility"].whole() == 0);
+  CHECK(linked()[0]["visibility"].integer() == 0);
 
   ana.click("Disconnect");
   CHECK(linked().size() == 1);

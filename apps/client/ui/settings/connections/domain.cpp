@@ -41,7 +41,7 @@ void refuse(App& app, DomainDialog& dialog, std::string_view why) {
 }
 
 void take_answer(App& app, DomainDialog* dialog, const ApiResult<json::Value>& answer) {
-  const bool is_linked = answer && (*answer)["status"].whole().value_or(0) / 100 == 2;
+  const bool is_linked = answer && (*answer)["status"].integer().value_or(0) / 100 == 2;
   if (is_linked) app::reload(app, routes::connections());
   if (!dialog) return;
   if (is_linked) return void(*dialog = {});
