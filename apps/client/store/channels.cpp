@@ -211,18 +211,18 @@ const PrivateLists& private_lists(const Store& store) {
 
 void read_recipient_ids(const json::Reader& payload, Channel& channel) {
   for (const Snowflake id : payload.get<std::vector<Snowflake>>("recipient_ids"))
-    channel.recipients.made().push_back({.id = id});
+    channel.recipients.make().push_back({.id = id});
 }
 
 void resolve_recipients(const Writer& writer, Channel& channel) {
-  std::erase_if(channel.recipients.made(), [&](User& recipient) {
+  std::erase_if(channel.recipients.make(), [&](User& recipient) {
     const User* known = look_up(writer->users, recipient.id);
     if (known) recipient = *known;
     return !known && recipient.username.empty();
   });
   // Some servers list me among the recipients. If I am the only one, it is a conversation with myself.
   if (writer->me && (channel.recipients.size() > 1 || channel.type == ChannelType::GroupDm))
-    std::erase_if(channel.recipients.made(), [&](const User& recipient) { return recipient.id == writer->me->id; });
+    std::erase_if(channel.recipients.make(), [&](const User& recipient) { return recipient.id == writer->me->id; });
 }
 
 bool put_channel(const Writer& writer, Channel&& fresh) {
@@ -388,11 +388,11 @@ void apply_recipient_change(Store& store, std::string_view event, json::Reader& 
   auto payload = part(reader, "user");
   User recipient;
   if (!known || !payload || !take(*payload, recipient) || !recipient.id.value) return;
-  std::erase_if(known->recipients.made(), [&](const User& other) { return other.id == recipient.id; });
+  std::erase_if(known->recipients.make(), [&](const User& other) { return other.id == recipient.id; });
   clear_typing(store, id, recipient.id, as_of);
   if (event == "CHANNEL_RECIPIENT_ADD" && !is_me(store, recipient.id)) {
     meet_user(store, recipient, as_of);
-    known->recipients.made().push_back(as_known(store, recipient));
+    known->recipients.make().push_back(as_known(store, recipient));
   }
   channel_changed(writer, *known);
 }
@@ -485,7 +485,7 @@ void remove_forum_tag(Store& store, Snowflake id, Snowflake tag, AsOf as_of) {
   const Writer writer(store, as_of);
   Channel* known = look_up(writer->channels, id);
   if (!known || !writer.take_news(writer.index.dates.channels[id])) return;
-  std::erase_if(known->available_tags.made(), [&](const ForumTag& other) { return other.id == tag; });
+  std::erase_if(known->available_tags.make(), [&](const ForumTag& other) { return other.id == tag; });
   ++writer->revisions.channels;
 }
 

@@ -28,7 +28,7 @@ User with_told(const User& known, const User& told) {
 // Conversations have copies of their recipients.
 void renew_recipient(const Writer& writer, const User& user) {
   for (const Snowflake id : writer.index.private_channels)
-    for (User& recipient : writer->channels.at(id).recipients.made())
+    for (User& recipient : writer->channels.at(id).recipients.make())
       if (recipient.id == user.id) recipient = user;
 }
 

@@ -15,33 +15,33 @@ namespace discord::model {
 
 // Like std::optional, but an empty text counts as none when it is read. made() returns the value to change it, and
 // creates it if there is none.
-template <class T> class Seldom {
+template <class T> class Rare {
  public:
-  Seldom() = default;
-  Seldom(T value) : value_(std::make_unique<T>(std::move(value))) {}
-  Seldom(const Seldom& other) : value_(other ? std::make_unique<T>(*other) : nullptr) {}
-  Seldom(Seldom&&) noexcept = default;
-  Seldom& operator=(Seldom other) noexcept {
+  Rare() = default;
+  Rare(T value) : value_(std::make_unique<T>(std::move(value))) {}
+  Rare(const Rare& other) : value_(other ? std::make_unique<T>(*other) : nullptr) {}
+  Rare(Rare&&) noexcept = default;
+  Rare& operator=(Rare other) noexcept {
     value_ = std::move(other.value_);
     return *this;
   }
-  ~Seldom() = default;
+  ~Rare() = default;
 
   explicit operator bool() const { return value_ != nullptr; }
   const T& operator*() const { return *value_; }
   const T* operator->() const { return value_.get(); }
   T value_or(T otherwise) const { return value_ ? *value_ : std::move(otherwise); }
   bool operator==(const T& other) const { return value_ && *value_ == other; }
-  T& made() { return value_ ? *value_ : *(value_ = std::make_unique<T>()); }
+  T& make() { return value_ ? *value_ : *(value_ = std::make_unique<T>()); }
 
  private:
   std::unique_ptr<T> value_;
 };
 
-template <class T> class SeldomList {
+template <class T> class RareList {
  public:
-  SeldomList() = default;
-  SeldomList(std::initializer_list<T> items) : items_(std::vector<T>(items)) {}
+  RareList() = default;
+  RareList(std::initializer_list<T> items) : items_(std::vector<T>(items)) {}
 
   const T* begin() const { return items_ ? items_->data() : nullptr; }
   const T* end() const { return begin() + size(); }
@@ -49,13 +49,13 @@ template <class T> class SeldomList {
   bool empty() const { return size() == 0; }
   const T& front() const { return items_->front(); }
   const T& operator[](size_t place) const { return (*items_)[place]; }
-  std::vector<T>& made() { return items_.made(); }
+  std::vector<T>& make() { return items_.make(); }
 
  private:
-  Seldom<std::vector<T>> items_;
+  Rare<std::vector<T>> items_;
 };
 
-template <class T> bool read(json::Reader& reader, Seldom<T>& value) {
+template <class T> bool read(json::Reader& reader, Rare<T>& value) {
   value = {};
   if (reader.null()) return true;
   T found{};
@@ -66,22 +66,22 @@ template <class T> bool read(json::Reader& reader, Seldom<T>& value) {
   return true;
 }
 
-template <class T> bool read(json::Reader& reader, SeldomList<T>& list) {
+template <class T> bool read(json::Reader& reader, RareList<T>& list) {
   std::vector<T> found;
   if (!read(reader, found)) return false;
   list = {};
-  if (!found.empty()) list.made() = std::move(found);
+  if (!found.empty()) list.make() = std::move(found);
   return true;
 }
 
-template <class T> void write(json::Writer& writer, const Seldom<T>& value) {
+template <class T> void write(json::Writer& writer, const Rare<T>& value) {
   if (value)
     write(writer, *value);
   else
     writer.null();
 }
 
-template <class T> void write(json::Writer& writer, const SeldomList<T>& list) {
+template <class T> void write(json::Writer& writer, const RareList<T>& list) {
   writer.begin_list();
   for (const T& item : list) write(writer, item);
   writer.end_list();
