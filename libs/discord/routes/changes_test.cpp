@@ -8,7 +8,7 @@ namespace discord::routes {
 
 // Stands in for the client's own RightsGuard, which asks the user.
 struct RightsGuard {
-  static Weighed weighed() { return {}; }
+  static CheckedRights checked() { return {}; }
 };
 
 }
@@ -48,7 +48,7 @@ TEST_CASE("routes: of a permission entry only the rulings that changed are sent"
   // Meanwhile another moderator has denied what is allowed now, and taken back the other denial.
   const PermissionOverwrite now{{7}, false, {0b0001}, {0b1010}};
   CHECK(merged_overwrite(before, edited, now) == PermissionOverwrite{{7}, false, {0b0010}, {0b1000}});
-  const Route<> route = set_overwrite({5}, before, edited, RightsGuard::weighed());
+  const Route<> route = set_overwrite({5}, before, edited, RightsGuard::checked());
   CHECK(route.rebase->path == "/channels/5");
   CHECK(to_text(route.rebase->body(
             *json::parse(R"({"permission_overwrites": [{"id": "7", "type": 0, "allow": "1", "deny": "10"}]})"))) ==

@@ -106,7 +106,7 @@ PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const Pe
 }
 
 Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited,
-                      Weighed) {
+                      CheckedRights) {
   const auto merge = [before, edited](const Value& newest) {
     if (newest.is_null()) return fields_of(edited);
     PermissionOverwrite now;
@@ -127,11 +127,11 @@ Call any_sync(Snowflake channel) {
   return among_permissions(channel, Route<>(Patch, path("/channels/{}", channel), Changes()));
 }
 
-Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed) {
+Route<> remove_overwrite(Snowflake channel, Snowflake target, CheckedRights) {
   return among_permissions(channel, Route<>(Delete, path("/channels/{}/permissions/{}", channel, target)));
 }
 
-Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, Weighed) {
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, CheckedRights) {
   Value seen = list();
   for (const PermissionOverwrite& overwrite : category.permission_overwrites) seen.push(fields_of(overwrite));
   const auto copy = [seen = std::move(seen)](const Value& newest) {

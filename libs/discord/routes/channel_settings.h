@@ -4,8 +4,8 @@
 
 #include "base/json/table.h"
 #include "discord/model/channel.h"
+#include "discord/routes/checked_rights.h"
 #include "discord/routes/route.h"
-#include "discord/routes/weighed.h"
 
 // The settings of channels. Answers of type json::Value contain the channel as it is now, for the store.
 namespace discord::routes {
@@ -47,14 +47,15 @@ struct VoiceRegion {
 Route<std::vector<VoiceRegion>> voice_regions();
 
 // Applies the user's change to the entry as it is when the change is sent. A new entry begins empty.
-Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited, Weighed);
+Route<> set_overwrite(Snowflake channel, const PermissionOverwrite& before, const PermissionOverwrite& edited,
+                      CheckedRights);
 // Never sent: they only serve to find out whether such a request is on its way.
 Call any_set_overwrite(Snowflake channel, Snowflake target);
 Call any_sync(Snowflake channel);
 PermissionOverwrite merged_overwrite(const PermissionOverwrite& before, const PermissionOverwrite& edited,
                                      const PermissionOverwrite& now);
-Route<> remove_overwrite(Snowflake channel, Snowflake target, Weighed);
-Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, Weighed);
+Route<> remove_overwrite(Snowflake channel, Snowflake target, CheckedRights);
+Route<json::Value> sync_overwrites(Snowflake channel, const Channel& category, CheckedRights);
 
 struct ForumTagEdit {
   std::optional<Snowflake> id;  // none: a new one

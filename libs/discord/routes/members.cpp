@@ -47,7 +47,7 @@ Route<> kick(Snowflake guild, Snowflake user, std::string_view reason) {
   return for_now({Delete, member_path(guild, user), {}, reason});
 }
 
-Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, Weighed) {
+Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, CheckedRights) {
   return {has ? Put : Delete, path("/guilds/{}/members/{}/roles/{}", guild, user, role)};
 }
 

@@ -2,8 +2,8 @@
 
 #include <cstdint>
 
+#include "discord/routes/checked_rights.h"
 #include "discord/routes/route.h"
-#include "discord/routes/weighed.h"
 
 namespace discord::routes {
 
@@ -13,7 +13,7 @@ Route<json::Value> set_nickname(Snowflake guild, std::optional<Snowflake> user, 
 Route<json::Value> time_out(Snowflake guild, Snowflake user, std::string_view until_timestamp, std::string_view reason);
 Route<json::Value> end_timeout(Snowflake guild, Snowflake user);
 Route<> kick(Snowflake guild, Snowflake user, std::string_view reason);
-Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, Weighed);
+Route<> set_member_role(Snowflake guild, Snowflake user, Snowflake role, bool has, CheckedRights);
 Route<> set_server_mute(Snowflake guild, Snowflake user, bool muted);
 Route<> set_server_deafen(Snowflake guild, Snowflake user, bool deafened);
 Route<> disconnect_from_voice(Snowflake guild, Snowflake user);

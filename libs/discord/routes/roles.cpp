@@ -29,13 +29,13 @@ Route<Role> create_role(Snowflake guild) {
   return {Post, path("/guilds/{}/roles", guild), object({{"name", "new role"}, {"color", 0}, {"permissions", "0"}})};
 }
 
-Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, Weighed) {
+Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, CheckedRights) {
   Changes changes = changed_fields(fields_of(saved), fields_of(edited));
   changes.replace("name", text::trim(edited.name));
   return {Patch, path("/guilds/{}/roles/{}", guild, edited.id), std::move(changes)};
 }
 
-Route<> delete_role(Snowflake guild, Snowflake role, Weighed) {
+Route<> delete_role(Snowflake guild, Snowflake role, CheckedRights) {
   return {Delete, path("/guilds/{}/roles/{}", guild, role)};
 }
 

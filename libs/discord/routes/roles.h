@@ -3,8 +3,8 @@
 #include <vector>
 
 #include "discord/model/role.h"
+#include "discord/routes/checked_rights.h"
 #include "discord/routes/route.h"
-#include "discord/routes/weighed.h"
 
 namespace discord::routes {
 
@@ -22,7 +22,7 @@ struct RoleEdit {
 RoleEdit edit_of(const Role&);
 
 Route<Role> create_role(Snowflake guild);
-Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, Weighed);
-Route<> delete_role(Snowflake guild, Snowflake role, Weighed);
+Route<Role> modify_role(Snowflake guild, const RoleEdit& saved, const RoleEdit& edited, CheckedRights);
+Route<> delete_role(Snowflake guild, Snowflake role, CheckedRights);
 
 }

@@ -24,8 +24,8 @@ MemberRole put(App& app, MemberRole wanted, AsOf as_of) {
 
 }
 
-void set_member_role(App& app, MemberRole wanted, routes::Weighed weighed, const char* failure) {
-  change(app, routes::set_member_role(wanted.guild, wanted.user, wanted.role, wanted.has, weighed), wanted, put,
+void set_member_role(App& app, MemberRole wanted, routes::CheckedRights checked, const char* failure) {
+  change(app, routes::set_member_role(wanted.guild, wanted.user, wanted.role, wanted.has, checked), wanted, put,
          failure);
 }
 

@@ -2,7 +2,7 @@
 
 #include "app/requests.h"
 #include "discord/model/snowflake.h"
-#include "discord/routes/weighed.h"
+#include "discord/routes/checked_rights.h"
 
 namespace app {
 
@@ -14,6 +14,6 @@ struct MemberRole {
 };
 
 // Gives or takes the role. It shows at once, in the member's profile too.
-void set_member_role(App&, MemberRole, routes::Weighed, const char* failure);
+void set_member_role(App&, MemberRole, routes::CheckedRights, const char* failure);
 
 }

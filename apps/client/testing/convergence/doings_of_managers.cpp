@@ -76,8 +76,8 @@ std::string renames_a_role(Stage& stage, Actor& actor, Dice& dice) {
   const routes::RoleEdit saved = routes::edit_of(role);
   routes::RoleEdit edited = saved;
   edited.name = stage.new_text("role");
-  const auto weighed = ui::server::weigh(actor.app(), {}, {});  // a new name takes no rights from anybody
-  app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited, *weighed),
+  const auto checked = ui::server::check_rights(actor.app(), {}, {});  // a new name takes no rights from anybody
+  app::request(actor.app(), routes::modify_role(KITCHEN, saved, edited, *checked),
                [](app::App& app, ApiResult<discord::model::Role> role, store::AsOf as_of) {
                  if (!app::failed(app, role, FAILURE)) store::set_role(app.store(), KITCHEN, std::move(*role), as_of);
                });

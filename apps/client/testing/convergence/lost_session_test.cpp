@@ -89,7 +89,7 @@ struct Scene : testing::LostLine {
 
 void give_role(App& app, Snowflake user) {
   const auto effect = store::change_of_member_role(app.store(), KITCHEN, user, GUESTS, true);
-  app::set_member_role(app, {KITCHEN, user, GUESTS, true}, *ui::server::weigh(app, effect, {}), "Oh: {e}");
+  app::set_member_role(app, {KITCHEN, user, GUESTS, true}, *ui::server::check_rights(app, effect, {}), "Oh: {e}");
 }
 
 struct Kind {

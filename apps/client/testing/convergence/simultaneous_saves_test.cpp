@@ -56,7 +56,7 @@ const Value& kitchen(Server& server) {
 
 void change_rights(App& app, uint64_t before, uint64_t after) {
   const routes::RoleEdit seen{.id = GUESTS, .permissions = {before}}, edited{.id = GUESTS, .permissions = {after}};
-  app::request(app, routes::modify_role(KITCHEN, seen, edited, *ui::server::weigh(app, {}, {})));
+  app::request(app, routes::modify_role(KITCHEN, seen, edited, *ui::server::check_rights(app, {}, {})));
 }
 
 void save_rights(App& app, const Value& record, bool is_first) {
@@ -68,7 +68,7 @@ void save_entry(App& app, const Value&, bool is_first) {
   const routes::PermissionOverwrite before{.id = GUESTS};
   routes::PermissionOverwrite edited = before;
   (is_first ? edited.allow : edited.deny).bits = is_first ? 0b0110 : 0b1000;
-  app::request(app, routes::set_overwrite(GENERAL, before, edited, *ui::server::weigh(app, {}, {})));
+  app::request(app, routes::set_overwrite(GENERAL, before, edited, *ui::server::check_rights(app, {}, {})));
 }
 
 void save_tag(App& app, const Value& record, bool is_first) {
@@ -233,11 +233,11 @@ TEST_CASE("saves of one record go in their order, each over what the one before 
   }
   SUBCASE("a channel takes over its category's permissions, and then loses one") {
     const auto category = *discord::model::taken<routes::Channel>(server.channel(TEXT_CHANNELS).record);
-    const auto weighed = *ui::server::weigh(ana.app, {}, {});
-    app::request(ana.app, routes::sync_overwrites(GENERAL, category, weighed));
+    const auto checked = *ui::server::check_rights(ana.app, {}, {});
+    app::request(ana.app, routes::sync_overwrites(GENERAL, category, checked));
     routes::PermissionOverwrite denied{.id = KITCHEN};
     denied.deny.bits = 0x800;
-    app::request(ana.app, routes::set_overwrite(GENERAL, {.id = KITCHEN}, denied, weighed));
+    app::request(ana.app, routes::set_overwrite(GENERAL, {.id = KITCHEN}, denied, checked));
     pass(1);
     server.weather = {};
     server.release();

@@ -61,7 +61,7 @@ void store_edit(App& app, const Edit& edit, AsOf as_of) {
 // `saved` stores what `route` has changed. If the change would hide the channel from the user, they first get an
 // overwrite of their own. If the user has to be asked, `again` starts over once they agree.
 void change(App& app, Overwrites after, Snowflake holder, const char* failure, app::Action again,
-            const std::function<routes::Route<>(routes::Weighed)>& route, std::function<void(App&, AsOf)> saved) {
+            const std::function<routes::Route<>(routes::CheckedRights)>& route, std::function<void(App&, AsOf)> saved) {
   const store::Store& store = app.store();
   const Channel& channel = *shown_channel(app);
   const auto effect = [&] { return store::change_of_overwrites(store, channel, after, holder); };
@@ -72,11 +72,11 @@ void change(App& app, Overwrites after, Snowflake holder, const char* failure, a
     own = let_see(mine, true, false);
     after = with(std::move(after), own->edited);
   }
-  const auto weighed = server::weigh(app, effect(), std::move(again));
-  if (!weighed) return;
-  routes::Route<> call = route(*weighed);
+  const auto checked = server::check_rights(app, effect(), std::move(again));
+  if (!checked) return;
+  routes::Route<> call = route(*checked);
   if (own)
-    call.first = std::make_shared<routes::Call>(routes::set_overwrite(channel.id, own->before, own->edited, *weighed));
+    call.first = std::make_shared<routes::Call>(routes::set_overwrite(channel.id, own->before, own->edited, *checked));
   settings_frame::send(app, call, failure, [own, saved = std::move(saved)](App& app, AsOf as_of) {
     if (own) store_edit(app, *own, as_of);
     saved(app, as_of);
@@ -88,7 +88,7 @@ void remove(App& app, Snowflake holder, const char* failure, app::Action again, 
   if (!channel || is_removing_overwrite(app, holder)) return;
   change(
       app, without(channel->permission_overwrites, holder), holder, failure, std::move(again),
-      [&](routes::Weighed weighed) { return routes::remove_overwrite(channel->id, holder, weighed); },
+      [&](routes::CheckedRights checked) { return routes::remove_overwrite(channel->id, holder, checked); },
       [=](App& app, AsOf as_of) {
         store::remove_overwrite(app.store(), target(app), holder, as_of);
         if (then) then(app);
@@ -111,7 +111,9 @@ void change(App& app, const Edit& edit, const char* failure, app::Action again, 
     return remove(app, edit.edited.id, failure, std::move(again), std::move(then));
   change(
       app, with(channel->permission_overwrites, edit.edited), edit.edited.id, failure, std::move(again),
-      [&](routes::Weighed weighed) { return routes::set_overwrite(channel->id, edit.before, edit.edited, weighed); },
+      [&](routes::CheckedRights checked) {
+        return routes::set_overwrite(channel->id, edit.before, edit.edited, checked);
+      },
       [=](App& app, AsOf as_of) {
         store_edit(app, edit, as_of);
         if (then) then(app);
@@ -126,8 +128,8 @@ void copy_overwrites(App& app, Snowflake id, Snowflake category_id) {
   if (!channel || !category) return;
   const auto effect = store::change_of_overwrites(app.store(), *channel, category->permission_overwrites);
   const auto again = [=](App& app) { sync_with_category(app, id); };
-  if (const auto weighed = server::weigh(app, effect, again))
-    settings_frame::send(app, routes::sync_overwrites(id, *category, *weighed), SYNC_FAILURE, take_channel);
+  if (const auto checked = server::check_rights(app, effect, again))
+    settings_frame::send(app, routes::sync_overwrites(id, *category, *checked), SYNC_FAILURE, take_channel);
 }
 
 }

@@ -115,9 +115,10 @@ MenuItems naming(const Facts& facts) {
 void give_role(App& app, const Member& member, Snowflake role, bool give) {
   const Snowflake guild = member.guild, user = member.user.id;
   const auto again = [=](App& app) { give_role(app, member, role, give); };
-  const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, give), again);
-  if (weighed)
-    app::set_member_role(app, {guild, user, role, give}, *weighed,
+  const auto checked =
+      server::check_rights(app, store::change_of_member_role(app.store(), guild, user, role, give), again);
+  if (checked)
+    app::set_member_role(app, {guild, user, role, give}, *checked,
                          give ? "Couldn't give that role: {e}" : "Couldn't remove that role: {e}");
 }
 

@@ -14,7 +14,7 @@
 namespace discord::routes {
 
 struct RightsGuard {
-  static Weighed weighed() { return {}; }
+  static CheckedRights checked() { return {}; }
 };
 
 }
@@ -63,10 +63,11 @@ std::string consequences(const store::Store& store, const store::RightsChange& c
 
 }
 
-std::optional<discord::routes::Weighed> weigh(App& app, const store::RightsChange& change, app::Action again) {
+std::optional<discord::routes::CheckedRights> check_rights(App& app, const store::RightsChange& change,
+                                                           app::Action again) {
   auto& agreed = app.state<Agreed>().change;
   const bool is_harmless = !change.lost.bits && change.shown_to.empty() && change.hidden_from.empty();
-  if (is_harmless || std::exchange(agreed, {}) == change) return discord::routes::RightsGuard::weighed();
+  if (is_harmless || std::exchange(agreed, {}) == change) return discord::routes::RightsGuard::checked();
   const settings_frame::Question question{
       .title = "Are you sure?", .text = consequences(app.store(), change), .confirm = "Continue"};
   settings_frame::ask(app, question, [change, again = std::move(again)](App& app) {

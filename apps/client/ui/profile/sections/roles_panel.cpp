@@ -40,8 +40,9 @@ Colour role_colour(const ShownPerson& shown, const Role& role) {
 
 void set_role(App& app, Snowflake guild, Snowflake user, Snowflake role, bool add) {
   const auto again = [=](App& app) { set_role(app, guild, user, role, add); };
-  const auto weighed = server::weigh(app, store::change_of_member_role(app.store(), guild, user, role, add), again);
-  if (weighed) app::set_member_role(app, {guild, user, role, add}, *weighed, "Couldn't change the role: {e}");
+  const auto checked =
+      server::check_rights(app, store::change_of_member_role(app.store(), guild, user, role, add), again);
+  if (checked) app::set_member_role(app, {guild, user, role, add}, *checked, "Couldn't change the role: {e}");
 }
 
 void change_role(App& app, const ShownPerson& shown, Snowflake role, bool add) {

@@ -109,10 +109,11 @@ void take_moderation_from_everyone(App& app, Snowflake guild) {
   for (const Permission taken : MODERATION) set_permission(edited.permissions, taken, false);
   if (edited == saved) return;
   const auto again = [guild](App& app) { take_moderation_from_everyone(app, guild); };
-  const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, guild, edited.permissions), again);
-  if (!weighed) return;
+  const auto checked =
+      server::check_rights(app, store::change_of_role(app.store(), guild, guild, edited.permissions), again);
+  if (!checked) return;
   settings_frame::send(
-      app, routes::modify_role(guild, saved, edited, *weighed), "Couldn't change @everyone's permissions: {e}",
+      app, routes::modify_role(guild, saved, edited, *checked), "Couldn't change @everyone's permissions: {e}",
       [guild](App& app, Role role, AsOf as_of) { store::set_role(app.store(), guild, std::move(role), as_of); });
 }
 

@@ -30,10 +30,10 @@ constexpr Choice<bool> VIEWS[] = {{false, "Display"}, {true, "Permissions"}};
 void save_role(App& app, const RoleEdit& saved, const RoleEdit& edited) {
   if (edited.name != saved.name && text::trim(edited.name).empty()) return app::toast_error(app, "Roles need a name.");
   const auto effect = store::change_of_role(app.store(), target(app), edited.id, edited.permissions);
-  const auto weighed = server::weigh(app, effect, settings_frame::save_draft);
-  if (!weighed) return;
+  const auto checked = server::check_rights(app, effect, settings_frame::save_draft);
+  if (!checked) return;
   settings_frame::send(
-      app, routes::modify_role(target(app), saved, edited, *weighed), "Couldn't save the role: {e}",
+      app, routes::modify_role(target(app), saved, edited, *checked), "Couldn't save the role: {e}",
       [](App& app, Role role, AsOf as_of) { store::set_role(app.store(), target(app), std::move(role), as_of); });
 }
 
@@ -50,9 +50,9 @@ RoleEdit merge_role(const RoleEdit& before, const RoleEdit& edited, const RoleEd
 
 void delete_role(App& app, Snowflake guild, Snowflake role) {
   const auto again = [=](App& app) { delete_role(app, guild, role); };
-  const auto weighed = server::weigh(app, store::change_of_role(app.store(), guild, role, {}), again);
-  if (!weighed) return;
-  const routes::Route<> deletion = routes::delete_role(guild, role, *weighed);
+  const auto checked = server::check_rights(app, store::change_of_role(app.store(), guild, role, {}), again);
+  if (!checked) return;
+  const routes::Route<> deletion = routes::delete_role(guild, role, *checked);
   state<RolesState>(app).deletions.insert_or_assign(role, deletion);
   settings_frame::send(app, deletion, "Couldn't delete the role: {e}",
                        [=](App& app, AsOf as_of) { store::remove_role(app.store(), guild, role, as_of); });
