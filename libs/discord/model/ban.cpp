@@ -1,7 +1,7 @@
 #include "discord/model/ban.h"
 
 #include "base/json/record.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 
 namespace discord::model {
 namespace {
@@ -10,7 +10,7 @@ constexpr json::Fields ban_fields{json::field<&Ban::user>("user"), json::nullabl
 
 }
 
-bool ban_matches_search(const text::Sought& query, const Ban& ban) {
+bool ban_matches_search(const text::SearchText& query, const Ban& ban) {
   if (query.empty()) return true;
   if (!ban.user) return false;
   return to_string(ban.user->id) == query.letters() || query.is_in(ban.user->username) ||

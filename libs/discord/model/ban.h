@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "base/json/table.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/model/user.h"
 
 namespace discord::model {
@@ -18,6 +18,6 @@ struct Ban {
 };
 
 // True: the search is for the user's whole id, or for a part of one of their names.
-bool ban_matches_search(const text::Sought&, const Ban&);
+bool ban_matches_search(const text::SearchText&, const Ban&);
 
 }

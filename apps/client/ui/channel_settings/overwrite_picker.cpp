@@ -5,7 +5,7 @@
 
 #include "app/member_requests.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/names.h"
@@ -49,7 +49,7 @@ bool is_listed(const Channel& channel, Snowflake id) {
   return id == channel.guild_id || std::ranges::count(channel.permission_overwrites, id, &PermissionOverwrite::id) > 0;
 }
 
-std::vector<Snowflake> find_roles(const Guild& guild, const Channel& channel, const text::Sought& query) {
+std::vector<Snowflake> find_roles(const Guild& guild, const Channel& channel, const text::SearchText& query) {
   std::vector<std::pair<int64_t, Snowflake>> found;
   for (const Role& role : guild.roles)
     if (!is_listed(channel, role.id) && query.is_in(role.name)) found.emplace_back(-int64_t(role.position), role.id);
@@ -59,7 +59,7 @@ std::vector<Snowflake> find_roles(const Guild& guild, const Channel& channel, co
   return ids;
 }
 
-std::vector<Snowflake> find_members(const store::Store& store, const Channel& channel, const text::Sought& query) {
+std::vector<Snowflake> find_members(const store::Store& store, const Channel& channel, const text::SearchText& query) {
   const auto* members = store::members_of(store, *channel.guild_id);
   if (!members) return {};
   std::vector<std::pair<std::string, Snowflake>> found;
@@ -81,7 +81,7 @@ void find_candidates(const store::Store& store, const Channel& channel, Picker& 
   const std::tuple sources{picker.search, revisions.guilds, revisions.channels, revisions.people};
   const Guild* guild = store::guild(store, *channel.guild_id);
   if (!guild || std::exchange(picker.found_for, sources) == sources) return;
-  const text::Sought query(text::trim(picker.search));
+  const text::SearchText query(text::trim(picker.search));
   picker.found = {find_roles(*guild, channel, query), find_members(store, channel, query)};
 }
 

@@ -6,7 +6,7 @@
 #include "app/account/session.h"
 #include "app/settings/expression_settings.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "local/remembered_lists.h"
 #include "store/guilds.h"
 
@@ -45,7 +45,7 @@ std::vector<const Guild*> guilds_in_order(const store::Store& store, std::option
   return guilds;
 }
 
-bool matches(const Sticker& sticker, const text::Sought& query) {
+bool matches(const Sticker& sticker, const text::SearchText& query) {
   return query.is_in(sticker.name) || query.is_in(sticker.tags);
 }
 
@@ -64,7 +64,7 @@ void add_recent(const std::vector<const Guild*>& guilds, const std::vector<Snowf
     made.sections.push_back({.name{i18n::translate("Frequently Used")}, .end = made.items.size()});
 }
 
-StickerSections build(const store::Store& store, std::optional<Snowflake> first, const text::Sought& query,
+StickerSections build(const store::Store& store, std::optional<Snowflake> first, const text::SearchText& query,
                       const std::vector<Snowflake>& recent) {
   StickerSections made;
   const auto guilds = guilds_in_order(store, first);
@@ -83,7 +83,7 @@ StickerSections build(const store::Store& store, std::optional<Snowflake> first,
 
 const StickerSections& sticker_sections(App& app, std::optional<Snowflake> guild, std::string_view search) {
   const auto& recent = recent_stickers(app);
-  const text::Sought query(text::trim(search));
+  const text::SearchText query(text::trim(search));
   size_t stickers = 0;
   for (const auto& [id, known] : app.store()->guilds) stickers += known.stickers.size();
   const app::FrecencySettings* account = app::expression_settings(app);

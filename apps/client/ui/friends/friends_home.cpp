@@ -7,7 +7,7 @@
 #include "app/account/session.h"
 #include "base/files.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "local/data_folders.h"
 #include "store/presences.h"
 #include "store/relationships.h"
@@ -78,7 +78,7 @@ void list_people(const store::Store& store, Page& page, const std::string& searc
   const store::Revisions& revisions = store->revisions;
   const std::tuple sources{page.list, search, revisions.relationships, revisions.people, revisions.presences};
   if (std::exchange(page.listed_for, sources) == sources) return;
-  const text::Sought query(text::trim(search));
+  const text::SearchText query(text::trim(search));
   std::vector<std::tuple<bool, std::string, Person>> found;
   for (const auto& [id, relationship] : store->relationships) {
     if (!belongs(store, page.list, relationship)) continue;

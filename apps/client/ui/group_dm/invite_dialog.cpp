@@ -16,7 +16,7 @@
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
 #include "store/presences.h"
@@ -75,7 +75,7 @@ Target find_target(const store::Store& store, const InviteDialog& dialog) {
 
 // Friends with the most recent DMs come first, then the others by name.
 std::vector<const User*> candidates(const store::Store& store, const Target& target, InviteDialog& dialog) {
-  const text::Sought query(text::trim(dialog.search));
+  const text::SearchText query(text::trim(dialog.search));
   std::unordered_map<Snowflake, Snowflake> last_messages;
   for (const Snowflake id : store::private_channels_by_activity(store)) {
     const Channel* channel = store::channel(store, id);

@@ -6,7 +6,7 @@
 
 #include "app/pages.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
 #include "store/users.h"
@@ -60,13 +60,13 @@ Members load_members(App& app, MemberSearch& search, bool from_end, size_t count
   return members;
 }
 
-bool member_matches_query(const text::Sought& query, const FoundMember& entry) {
+bool member_matches_query(const text::SearchText& query, const FoundMember& entry) {
   return to_string(entry.user.id) == query.letters() || query.is_in(entry.user.username) ||
          query.is_in(display_name(entry.user)) || query.is_in(entry.nick);
 }
 
 std::vector<FoundMember> members_known_here(const store::Store& store, const MemberSearch& search) {
-  const text::Sought query(search.sent_query);
+  const text::SearchText query(search.sent_query);
   std::vector<FoundMember> members;
   if (const auto* known = store::members_of(store, search.guild_id))
     for (const auto& [id, member] : *known)

@@ -7,7 +7,7 @@
 
 #include "app/pages.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/invites.h"
 #include "store/channels.h"
@@ -63,7 +63,7 @@ void put_closest_first(People& people, const json::Value& affinities) {
 }
 
 People candidates(App& app, FriendList& list, std::optional<Snowflake> guild) {
-  const text::Sought wanted(text::trim(list.search));
+  const text::SearchText wanted(text::trim(list.search));
   People people = acquaintances(app.store());
   std::erase_if(people, [&](const User* user) {
     return store::member(app.store(), guild, user->id) ||

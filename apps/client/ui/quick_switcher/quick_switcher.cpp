@@ -11,7 +11,7 @@
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/model/flags.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
@@ -82,10 +82,10 @@ class Search {
   bool is_full() const { return query_.empty() && found_[Beginning].size() == MOST_ROWS; }
 
   Match match(std::string_view name) const { return match(name, query_); }
-  static Match match(std::string_view name, const text::Sought& query) {
+  static Match match(std::string_view name, const text::SearchText& query) {
     const size_t place = query.place_in(name);
     if (place != 0) return place == std::string::npos ? Nowhere : Within;
-    return text::Sought(name).letters() == query.letters() ? WholeName : Beginning;
+    return text::SearchText(name).letters() == query.letters() ? WholeName : Beginning;
   }
 
   void add(Row row, Match match) {
@@ -155,7 +155,7 @@ class Search {
   }
 
   const store::Store& store_;
-  const text::Sought query_, channel_;  // "#recipes" and "recipes"
+  const text::SearchText query_, channel_;  // "#recipes" and "recipes"
   std::array<std::vector<Row>, Nowhere> found_;
 };
 

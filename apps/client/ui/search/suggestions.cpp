@@ -6,7 +6,7 @@
 
 #include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "store/channel_tree.h"
 #include "store/channels.h"
 #include "ui/search/filters.h"
@@ -50,7 +50,7 @@ std::vector<Suggestion> filters(const Channel& channel, bool with_more) {
 }
 
 // People whose name begins with the text come before those whose name only contains it.
-std::vector<Suggestion> people(const store::Store& store, Snowflake channel, const text::Sought& typed) {
+std::vector<Suggestion> people(const store::Store& store, Snowflake channel, const text::SearchText& typed) {
   std::vector<Suggestion> beginning, holding;
   for (const auto& [user, nickname] : app::mention_users(store, channel)) {
     const size_t at =
@@ -64,7 +64,7 @@ std::vector<Suggestion> people(const store::Store& store, Snowflake channel, con
   return beginning;
 }
 
-std::vector<Suggestion> channels(const store::Store& store, Snowflake guild, const text::Sought& typed) {
+std::vector<Suggestion> channels(const store::Store& store, Snowflake guild, const text::SearchText& typed) {
   std::vector<Suggestion> list;
   for (const Snowflake id : store::mentionable_channels(store, guild)) {
     const std::string& name = store::channel(store, id)->name;
@@ -98,9 +98,9 @@ std::vector<Suggestion> find_suggestions(const store::Store& store, const Channe
   if (typing.kind == Filter::Word)
     list = filters(channel, with_more_filters);
   else if (typing.kind == Filter::From || typing.kind == Filter::Mentions)
-    list = people(store, channel.id, text::Sought(without_leading('@', typed)));
+    list = people(store, channel.id, text::SearchText(without_leading('@', typed)));
   else if (typing.kind == Filter::In && channel.guild_id)
-    list = channels(store, *channel.guild_id, text::Sought(without_leading('#', typed)));
+    list = channels(store, *channel.guild_id, text::SearchText(without_leading('#', typed)));
   else
     list = values(typing.kind, typed);
   list.resize(std::min(list.size(), MOST));

@@ -1,6 +1,6 @@
 #include "ui/server_settings/permission_catalogue.h"
 
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 
 namespace ui::server_settings {
 namespace {
@@ -149,7 +149,7 @@ std::span<const PermissionGroup> permission_groups() {
   return GROUPS;
 }
 
-bool permission_matches(const text::Sought& query, const PermissionEntry& entry) {
+bool permission_matches(const text::SearchText& query, const PermissionEntry& entry) {
   return query.is_in(entry.label) || query.is_in(i18n::translate(entry.label));
 }
 

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <span>
 
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/model/permissions.h"
 #include "ui/widgets/names.h"
 
@@ -28,7 +28,7 @@ struct PermissionGroup {
 };
 
 std::span<const PermissionGroup> permission_groups();  // the general ones first
-bool permission_matches(const text::Sought&, const PermissionEntry&);
+bool permission_matches(const text::SearchText&, const PermissionEntry&);
 
 void set_permission(Permissions&, Permission, bool on);
 

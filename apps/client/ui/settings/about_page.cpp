@@ -32,7 +32,7 @@ void draw_about(App& app, Ui& ui) {
   draw_update_rows(app, ui);
 }
 
-bool names_updates(const text::Sought& query) {
+bool names_updates(const text::SearchText& query) {
   return query.is_in(i18n::translate("Check for Updates"));
 }
 

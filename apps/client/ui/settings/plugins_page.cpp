@@ -133,7 +133,7 @@ void plugin_card_body(App& app, Ui& ui, size_t index, const PluginEntry& entry) 
   if (is_open) plugin_settings_body(app, ui, index, entry);
 }
 
-bool names_a_plugin(const text::Sought& query) {
+bool names_a_plugin(const text::SearchText& query) {
   return std::ranges::any_of(plindor::registry(),
                              [&](const plindor::Plugin* plugin) { return query.is_in(plugin->info.id); });
 }

@@ -5,7 +5,7 @@
 #include <span>
 
 #include "app/app.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "base/type_key.h"
 #include "discord/model/snowflake.h"
 #include "ui/widgets/names.h"
@@ -38,7 +38,7 @@ struct Page {
   void (*reselected)(App&) = nullptr;  // its entry was clicked again: go back from an editor to the list
   void (*left)(App&) = nullptr;        // the user went to another page or closed the window
 
-  bool (*holds)(const text::Sought&) = nullptr;  // whether the search finds it, if its rows aren't in sections
+  bool (*holds)(const text::SearchText&) = nullptr;  // whether the search finds it, if its rows aren't in sections
 };
 
 // A line of a window's table: a page, or the title of the group of pages that follows it.

@@ -11,8 +11,8 @@ namespace ui::settings_frame {
 namespace {
 
 std::vector<size_t> find_rows(std::string_view search, size_t count,
-                              FunctionRef<bool(const text::Sought&, size_t)> matches) {
-  const text::Sought query(text::trim(search));
+                              FunctionRef<bool(const text::SearchText&, size_t)> matches) {
+  const text::SearchText query(text::trim(search));
   std::vector<size_t> rows;
   for (size_t item = 0; item < count; ++item)
     if (matches(query, item)) rows.push_back(item);
@@ -35,7 +35,7 @@ bool visible_rows(Ui& ui, size_t count, float row_height, FunctionRef<void(Ui&, 
 }
 
 bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, bool is_complete, float row_height,
-                      FunctionRef<bool(const text::Sought&, size_t)> matches,
+                      FunctionRef<bool(const text::SearchText&, size_t)> matches,
                       FunctionRef<void(Ui&, size_t)> draw_item) {
   search_field(ui, {.text = search_, .id = ui.id().with("search"), .label = in_field(texts.search_hint), .limit = 100});
   ui.space(16);

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "app/pages.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "ui/settings_frame/requests.h"
 #include "ui/widgets/load_placeholder.h"
 
@@ -26,7 +26,7 @@ template <class Item> struct ListKind {
   routes::Route<std::vector<Item>> (*page)(Snowflake target, std::optional<Snowflake> after);
   size_t page_size;
   std::optional<Snowflake> (*id)(const Item&);  // none: counted, but not shown
-  bool (*matches)(const text::Sought&, const Item&);
+  bool (*matches)(const text::SearchText&, const Item&);
   float row_height;
   void (*draw_row)(App&, Ui&, const Item&);
   ListTexts texts;
@@ -37,7 +37,7 @@ class ListPaging {
  protected:
   // True: the end of the list is in view, so one more page is wanted.
   bool draw(Ui&, const ListTexts&, size_t count, bool is_complete, float row_height,
-            FunctionRef<bool(const text::Sought&, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
+            FunctionRef<bool(const text::SearchText&, size_t)> matches, FunctionRef<void(Ui&, size_t)> draw_item);
 
   size_t pages_ = 1;  // how many to load
 
@@ -69,7 +69,7 @@ template <class Item> class PagedList : ListPaging {
       }
       is_complete = page->size() < kind_.page_size || last == before;
     }
-    const auto matches = [&](const text::Sought& query, size_t i) {
+    const auto matches = [&](const text::SearchText& query, size_t i) {
       return kind_.id(*items[i]) && kind_.matches(query, *items[i]);
     };
     const auto draw_item = [&](Ui& ui, size_t i) { kind_.draw_row(app, ui, *items[i]); };

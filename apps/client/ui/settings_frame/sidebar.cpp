@@ -2,7 +2,7 @@
 #include <utility>
 
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "style/fonts.h"
 #include "style/legible.h"
 #include "style/palette.h"
@@ -26,25 +26,25 @@ Id search_id() {
   return Id::of("settings_search");
 }
 
-bool holds(const char* english, const text::Sought& query) {
+bool holds(const char* english, const text::SearchText& query) {
   return query.is_in(i18n::translate(english));
 }
 
-bool section_matches_query(const Section& section, const text::Sought& query) {
+bool section_matches_query(const Section& section, const text::SearchText& query) {
   return holds(section.heading, query) ||
          std::ranges::any_of(section.keywords, [&](const char* keyword) { return holds(keyword, query); });
 }
 
-bool entry_matches_query(const Page& page, const text::Sought& query) {
+bool entry_matches_query(const Page& page, const text::SearchText& query) {
   return holds(page.title, query) || (page.holds && page.holds(query)) ||
          std::ranges::any_of(page.sections, [&](const Section& each) { return section_matches_query(each, query); });
 }
 
-bool heading_matches_query(const Section& section, const text::Sought& query) {
+bool heading_matches_query(const Section& section, const text::SearchText& query) {
   return holds(section.heading, query);
 }
 
-std::optional<size_t> best_section(const Page& page, const text::Sought& query) {
+std::optional<size_t> best_section(const Page& page, const text::SearchText& query) {
   if (query.empty()) return {};
   for (const auto matches : {heading_matches_query, section_matches_query})
     for (size_t i = 0; i < page.sections.size(); ++i)
@@ -54,7 +54,7 @@ std::optional<size_t> best_section(const Page& page, const text::Sought& query) 
 
 // The page that Enter in the search leads to: one with such a title, or otherwise one with such a heading. Null:
 // nothing was found.
-const Page* best_hit(App& app, const text::Sought& query) {
+const Page* best_hit(App& app, const text::SearchText& query) {
   const auto& open = app.state<OpenWindow>();
   if (query.empty()) return nullptr;
   std::vector<const Page*> hits = allowed_pages(app, *open.window, open.target);
@@ -135,7 +135,7 @@ Response draw_section_row(Ui& ui, const Section& section, bool marked) {
 
 // Below the page's row are the sections of the shown page or, during a search, the sections that were found. Enter in
 // the search field opens the page marked as `is_offered`; Down moves to it, and from there to the others.
-void draw_entry(App& app, Ui& ui, const Page& page, const text::Sought& query, bool is_offered, bool is_picked) {
+void draw_entry(App& app, Ui& ui, const Page& page, const text::SearchText& query, bool is_offered, bool is_picked) {
   auto& open = app.state<OpenWindow>();
   const bool selected = &page == open.page;
   const auto select = [&](std::optional<size_t> section) {
@@ -178,7 +178,7 @@ void draw_sidebar(App& app, Ui& ui) {
   const bool is_entered = window.shape == Shape::Card && draw_search(app, ui, open.search);
 
   const Rows rows(ui, {.id = Id::of("settings_pages"), .name = i18n::translate("Settings"), .current = open.page_row});
-  const text::Sought query(text::trim(open.search));
+  const text::SearchText query(text::trim(open.search));
   const Page* offered = best_hit(app, query);
   const char* group = "";  // its title is only drawn with the first page that shows
   bool has_found = query.empty();

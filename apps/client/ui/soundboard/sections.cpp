@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "calls/voice_call.h"
 #include "media/image_addresses.h"
 #include "store/guilds.h"
@@ -126,7 +126,7 @@ std::vector<Section> sections(App& app, std::span<const SoundboardSound> default
              with_sounds({std::string_view("Discord"), Id::of("defaults"), icons::DEFAULT_SOUNDS}, defaults));
   all.insert(all.begin(), frequently_used(uses, all));
 
-  if (const text::Sought sought(search); !sought.empty())
+  if (const text::SearchText sought(search); !sought.empty())
     for (Section& section : all)
       std::erase_if(section.sounds, [&](const auto* sound) { return !sought.is_in(sound->name); });
   std::erase_if(all, [](const Section& section) { return section.sounds.empty(); });

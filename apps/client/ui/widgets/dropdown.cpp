@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "drawcore/text/text_job.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -117,7 +117,7 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
   std::string typed;
   const auto takes_blank = [&] {
     if (before.empty() && typed.empty()) return false;
-    const text::Sought name(before + typed + " ");
+    const text::SearchText name(before + typed + " ");
     for (size_t i = 0; i < choices.count; ++i)
       if (name.begins(choices.at(i).text.shown())) return true;
     return false;
@@ -138,7 +138,7 @@ std::optional<size_t> typed_choice(Context& ctx, TypedStart& start, const Choice
   const bool goes_on = !before.empty() && before != typed;
   start.letters = goes_on ? before + typed : typed;
   start.at = ctx.input().time;
-  const text::Sought name(start.letters);
+  const text::SearchText name(start.letters);
   for (size_t step = goes_on ? 0 : 1; step <= choices.count; ++step) {
     const size_t i = (start.choice + step) % choices.count;
     if (name.begins(choices.at(i).text.shown())) return start.choice = i;

@@ -11,8 +11,8 @@
 #include "app/messages/send_message.h"
 #include "app/settings/plugins.h"
 #include "base/text/characters.h"
+#include "base/text/search_text.h"
 #include "base/text/shorten.h"
-#include "base/text/sought.h"
 #include "discord/addresses.h"
 #include "discord/model/type_numbers.h"
 #include "media/image_addresses.h"
@@ -88,7 +88,7 @@ Target target_of(const store::Store& store, const Channel& channel) {
 }
 
 std::vector<Snowflake> find_targets(const store::Store& store, std::string_view search) {
-  const text::Sought query(search);
+  const text::SearchText query(search);
   std::vector<Snowflake> found;
   for (const Snowflake id : store::private_channels_by_activity(store))
     if (const Channel* channel = store::channel(store, id); channel && query.is_in(title_of(store, *channel)))

@@ -8,7 +8,7 @@
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "media/emoji_images.h"
 #include "media/image_addresses.h"
 #include "store/channel_tree.h"
@@ -31,12 +31,12 @@ constexpr size_t MOST_PEOPLE = 10, MOST_ROLES = 5, MOST_CHANNELS = 10, MOST_EMOJ
 constexpr int NO_MATCH = std::numeric_limits<int>::max();
 
 // 0: the name begins with the typed text, 1: it contains the text.
-int match(std::string_view name, const text::Sought& typed) {
+int match(std::string_view name, const text::SearchText& typed) {
   const size_t place = typed.place_in(name);
   return place == std::string::npos ? NO_MATCH : place > 0;
 }
 
-int best_match(std::initializer_list<std::string_view> names, const text::Sought& typed) {
+int best_match(std::initializer_list<std::string_view> names, const text::SearchText& typed) {
   int best = NO_MATCH;
   for (const std::string_view name : names)
     if (!name.empty()) best = std::min(best, match(name, typed));
@@ -56,7 +56,7 @@ template <class Item> void keep_best(std::vector<Ranked<Item>>& found, size_t mo
   if (found.size() > most) found.resize(most);
 }
 
-void add_people(const store::Store& store, Snowflake channel, const text::Sought& typed,
+void add_people(const store::Store& store, Snowflake channel, const text::SearchText& typed,
                 std::vector<Suggestion>& list) {
   std::vector<Ranked<app::MentionedUser>> found;
   for (const app::MentionedUser& each : app::mention_users(store, channel)) {
@@ -78,7 +78,7 @@ bool may_mention_everyone(const store::Store& store, const Channel& channel) {
   return channel.guild_id ? store::allows(store, channel.id, MENTION_EVERYONE) : channel.type == ChannelType::GroupDm;
 }
 
-void add_everyone(const text::Sought& typed, std::vector<Suggestion>& list) {
+void add_everyone(const text::SearchText& typed, std::vector<Suggestion>& list) {
   constexpr struct {
     const char *name, *note;
   } ALL[] = {{"@everyone", "Notify everyone who has permission to view this channel."},
@@ -89,7 +89,7 @@ void add_everyone(const text::Sought& typed, std::vector<Suggestion>& list) {
   }
 }
 
-void add_roles(const Guild& guild, bool any_role, const text::Sought& typed, std::vector<Suggestion>& list) {
+void add_roles(const Guild& guild, bool any_role, const text::SearchText& typed, std::vector<Suggestion>& list) {
   std::vector<Ranked<const Role*>> found;
   for (const Role& role : guild.roles) {
     const int rank = match(role.name, typed);
@@ -108,7 +108,7 @@ void add_roles(const Guild& guild, bool any_role, const text::Sought& typed, std
   }
 }
 
-void add_channels(const store::Store& store, Snowflake guild, const text::Sought& typed,
+void add_channels(const store::Store& store, Snowflake guild, const text::SearchText& typed,
                   std::vector<Suggestion>& list) {
   std::vector<Ranked<const Channel*>> found;
   for (const Snowflake id : store::mentionable_channels(store, guild)) {
@@ -183,7 +183,7 @@ std::vector<Suggestion> find_suggestions(const store::Store& store, Snowflake ch
   std::vector<Suggestion> list;
   const Channel* channel = store::channel(store, channel_id);
   if (!channel) return list;
-  const text::Sought typed(query.text);
+  const text::SearchText typed(query.text);
   if (query.trigger == ':') {
     add_emoji(store, channel_id, text::lower(query.text), skin_tone, list);
   } else if (query.trigger == '#') {

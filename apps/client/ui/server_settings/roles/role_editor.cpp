@@ -92,7 +92,7 @@ void draw_permissions(Ui& ui, std::string& search, Permissions& permissions, Per
     ui.space(12);
     description(ui, "You can only change permissions that you have yourself.");
   }
-  const text::Sought query(text::trim(search));
+  const text::SearchText query(text::trim(search));
   const PermissionGroup* titled = nullptr;
   for (const PermissionGroup& group : permission_groups()) {
     for (const PermissionEntry& entry : group.entries) {

@@ -1,7 +1,7 @@
 #include "app/pages.h"
 #include "base/json/value.h"
 #include "base/text/characters.h"
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/roles.h"
 #include "store/roles.h"
@@ -119,7 +119,7 @@ void draw_row(App& app, Ui& ui, const Role& role, std::optional<uint64_t> member
 
 void draw_table(App& app, Ui& ui) {
   const auto& roles = state<RolesState>(app);
-  const text::Sought query(text::trim(roles.role_search));
+  const text::SearchText query(text::trim(roles.role_search));
   std::vector<const Role*> found;
   size_t count = 0;
   for (const Role* role : sorted_roles(app)) {

@@ -1,6 +1,6 @@
 #include <doctest/doctest.h>
 
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 
 TEST_CASE("names are found by their letters, however these are accented, pointed or wide") {
   const struct {
@@ -29,6 +29,6 @@ TEST_CASE("names are found by their letters, however these are accented, pointed
   };
   for (const auto& [typed, name, is_found] : cases) {
     INFO(std::string(typed), " in ", std::string(name));
-    CHECK(text::Sought(typed).is_in(name) == is_found);
+    CHECK(text::SearchText(typed).is_in(name) == is_found);
   }
 }

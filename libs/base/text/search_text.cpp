@@ -1,4 +1,4 @@
-#include "base/text/sought.h"
+#include "base/text/search_text.h"
 
 #include <algorithm>
 
@@ -83,13 +83,13 @@ std::string folded(std::string_view name) {
 
 }
 
-Sought::Sought(std::string_view typed) : letters_(folded(typed)) {}
+SearchText::SearchText(std::string_view typed) : letters_(folded(typed)) {}
 
-size_t Sought::place_in(std::string_view name) const {
+size_t SearchText::place_in(std::string_view name) const {
   return empty() ? 0 : folded(name).find(letters_);
 }
 
-bool Sought::is_spread_in(std::string_view name) const {
+bool SearchText::is_spread_in(std::string_view name) const {
   const std::string all = folded(name);
   std::string_view rest = all, wanted = letters_;
   while (!wanted.empty()) {

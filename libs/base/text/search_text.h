@@ -7,10 +7,10 @@ namespace text {
 
 // What somebody typed to find things by their names. Capitals, accents, vowel points and the width of Japanese letters
 // are ignored, as long as readers see the same letter: "й" isn't "и".
-class Sought {
+class SearchText {
  public:
-  Sought() = default;
-  explicit Sought(std::string_view typed);
+  SearchText() = default;
+  explicit SearchText(std::string_view typed);
 
   bool empty() const { return letters_.empty(); }
   const std::string& letters() const { return letters_; }  // as they are compared: lower case, without accents
