@@ -21,7 +21,7 @@ namespace voice::audio {
 
 // Limits a sample to -1 to 1; what isn't a number becomes silence. The sound of others comes through here before their
 // volume is applied: otherwise somebody who sends 200 times the full scale is as loud at 1 % as at 100 %.
-inline float tamed(float sample) {
+inline float clamped(float sample) {
   return std::isfinite(sample) ? std::clamp(sample, -1.f, 1.f) : 0.f;
 }
 

@@ -60,7 +60,7 @@ float Playback::next_at_device_rate() {
 float Playback::next_sample() {
   if (cursor_ == BLOCK_SAMPLES) {
     const Block others = next_paced_block(), own = monitor.pop().value_or(Block{});
-    for (size_t i = 0; i < BLOCK_SAMPLES; ++i) block_[i] = tamed(others[i] + own[i]);
+    for (size_t i = 0; i < BLOCK_SAMPLES; ++i) block_[i] = clamped(others[i] + own[i]);
     cursor_ = 0;
     played.push(block_);  // lost if the worker has fallen behind
   }

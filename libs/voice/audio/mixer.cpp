@@ -49,9 +49,9 @@ std::optional<Block> Mixer::mix(const std::map<UserId, uint16_t>& percent) {
     const auto volume = percent.find(source.user);
     const float gain = volume == percent.end() ? 1 : float(std::min(volume->second, LOUDEST_PERCENT)) / 100;
     Block& sum = mixed ? *mixed : mixed.emplace();
-    for (size_t i = 0; i < count; ++i) sum[i] += gain * tamed(voice[i]);
+    for (size_t i = 0; i < count; ++i) sum[i] += gain * clamped(voice[i]);
   }
-  if (mixed) std::ranges::transform(*mixed, mixed->begin(), tamed);
+  if (mixed) std::ranges::transform(*mixed, mixed->begin(), clamped);
   return mixed;
 }
 

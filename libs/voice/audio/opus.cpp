@@ -75,7 +75,7 @@ std::optional<std::string> Encoder::encode(const StereoBlock& block) {
 
 std::optional<std::string> Encoder::encode(const Block& block) {
   StereoBlock stereo;
-  for (size_t i = 0; i < BLOCK_SAMPLES; ++i) stereo[2 * i] = stereo[2 * i + 1] = tamed(block[i]);
+  for (size_t i = 0; i < BLOCK_SAMPLES; ++i) stereo[2 * i] = stereo[2 * i + 1] = clamped(block[i]);
   opus_pcm_soft_clip(stereo.data(), BLOCK_SAMPLES, 2, clip_memory_.data());
   return encode(stereo);
 }

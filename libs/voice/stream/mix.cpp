@@ -56,7 +56,7 @@ void StreamMix::mix_into(std::optional<Block>& out, bool play, bool stalled, Tim
     block->tag.report_played(now + WAY_TO_THE_EAR);
     if (!out) out = Block{};
     for (size_t at = 0; at < BLOCK_SAMPLES; ++at)
-      (*out)[at] = audio::tamed((*out)[at] + audio::tamed(block->samples[at]) * gain);
+      (*out)[at] = audio::clamped((*out)[at] + audio::clamped(block->samples[at]) * gain);
   }
 }
 

@@ -217,7 +217,7 @@ std::optional<AudioBlock> StreamAudioReceiver::next_block(Time now) {
     for (size_t at = 0; at < BLOCK_SAMPLES; ++at)
       if (std::isfinite(block->samples[at])) sum->samples[at] += block->samples[at];
   }
-  if (sum) std::ranges::transform(sum->samples, sum->samples.begin(), audio::tamed);
+  if (sum) std::ranges::transform(sum->samples, sum->samples.begin(), audio::clamped);
   return sum;
 }
 

@@ -44,7 +44,7 @@ std::unique_ptr<SoundCapture> SoundCapture::of(std::unique_ptr<desktop_sound::De
 void SoundCapture::push(std::span<const float> stereo) {
   assert(stereo.size() % 2 == 0);
   const std::lock_guard lock(mutex_);
-  std::ranges::transform(stereo, std::back_inserter(samples_), audio::tamed);
+  std::ranges::transform(stereo, std::back_inserter(samples_), audio::clamped);
   if (samples_.size() > MOST_SAMPLES) samples_.erase(samples_.begin(), samples_.end() - MOST_SAMPLES);
 }
 

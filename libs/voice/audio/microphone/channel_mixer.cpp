@@ -12,11 +12,11 @@ ChannelMixer::ChannelMixer(size_t channels, uint32_t rate) : channels_(channels)
 }
 
 float ChannelMixer::mix(std::span<const float> frame) {
-  if (channels_ == 1) return tamed(frame[0]);
-  const float primary = tamed(frame[primary_]);
+  if (channels_ == 1) return clamped(frame[0]);
+  const float primary = clamped(frame[primary_]);
   float mono = 0;
   for (size_t i = 0; i < channels_; ++i) {
-    const float sample = tamed(frame[i]);
+    const float sample = clamped(frame[i]);
     energy_[i] += sample * sample;
     correlation_[i] += primary * sample;
     mono += weights_[i] * sample;

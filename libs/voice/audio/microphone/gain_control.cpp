@@ -19,7 +19,7 @@ float AutoGain::process(Block& block) {
 
   if (start != 1 || gain_ != 1)
     for (size_t i = 0; i < BLOCK_SAMPLES; ++i)
-      block[i] = tamed(block[i] * (start + (gain_ - start) * float(i) / BLOCK_SAMPLES));
+      block[i] = clamped(block[i] * (start + (gain_ - start) * float(i) / BLOCK_SAMPLES));
   return 20 * std::log10(gain_);
 }
 

@@ -107,11 +107,12 @@ void NoiseSuppressor::process(Block& block) {
   uint8_t* in_model = model_->host.memory->data + model_->frame;
   Frame frame;
   for (float* samples : {block.data(), block.data() + frame.size()}) {
-    std::transform(samples, samples + frame.size(), frame.begin(), [](float sample) { return tamed(sample) * SCALE; });
+    std::transform(samples, samples + frame.size(), frame.begin(),
+                   [](float sample) { return clamped(sample) * SCALE; });
     std::memcpy(in_model, frame.data(), sizeof frame);
     rnnoise_process_frame(&model_->instance, model_->state, model_->frame, model_->frame);
     std::memcpy(frame.data(), in_model, sizeof frame);
-    std::ranges::transform(frame, samples, [](float sample) { return tamed(sample / SCALE); });
+    std::ranges::transform(frame, samples, [](float sample) { return clamped(sample / SCALE); });
   }
 }
 
