@@ -135,7 +135,7 @@ void log::set_filter(std::string_view filter) {
   hold_chatty(out.directives);
 }
 
-void log::set_most(Level most) {
+void log::set_max_level(Level most) {
   if (!output().from_environment) output().most = most;
 }
 

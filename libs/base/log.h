@@ -46,9 +46,9 @@ struct log {
   static bool enabled(Level, std::string_view target);
 
   // "info,talverno::voice=trace": levels by the start of a target. The environment's TALVERNO_LOG overrides this and
-  // set_most.
+  // set_max_level.
   static void set_filter(std::string_view);
-  static void set_most(Level);  // for all targets
+  static void set_max_level(Level);  // for all targets
 
   // From now on records are also written to that file. False: it can't be created.
   static bool open_file(const std::string& path);

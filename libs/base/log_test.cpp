@@ -29,9 +29,9 @@ TEST_CASE("log: the longest target decides, and the file gets what passes") {
   REQUIRE(log::open_file(path));
   log::debug("other", "unseen {}", 1);
   log::info("talverno::app", "nav: opened {} in {}\nand more", Id{7}, "a\033[2J s\xC2\x9B\x9B\x65rver\r");
-  log::set_most(log::Level::Info);
+  log::set_max_level(log::Level::Info);
   log::debug("talverno::app", "capped");
-  log::set_most(log::Level::Trace);
+  log::set_max_level(log::Level::Trace);
   log::set_filter("warn");
 
   std::ifstream file(path);

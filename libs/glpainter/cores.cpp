@@ -32,7 +32,7 @@ std::vector<Vec2> corners_of(const Mesh& mesh, float scale, const Piece& piece) 
   return corners;
 }
 
-bool has_dents(const std::vector<Vec2>& corners) {
+bool is_concave(const std::vector<Vec2>& corners) {
   bool left = false, right = false;
   for (size_t i = 0; i < corners.size(); ++i) {
     const Vec2 a = corners[i], b = corners[(i + 1) % corners.size()], c = corners[(i + 2) % corners.size()];
@@ -94,7 +94,7 @@ PixelRect hole_of(const Mesh& mesh, float scale, const Piece& piece) {
 // In a convex shape, everything between two opposite sides is filled.
 void find_cores(const Mesh& mesh, float scale, Piece& piece) {
   const std::vector<Vec2> corners = corners_of(mesh, scale, piece);
-  if (corners.empty() || has_dents(corners)) {
+  if (corners.empty() || is_concave(corners)) {
     piece.cores[0] = hole_of(mesh, scale, piece);
     piece.core_colour = {};
     return;

@@ -39,7 +39,7 @@ std::string name_of(unsigned user) {
 
 }
 
-void beware_of_strangers() {
+void refuse_other_users() {
   is_wary = true;
 }
 

@@ -16,7 +16,7 @@ inline constexpr char RUN_BY_STRANGER[] =
     "That server is run by another user of this computer";  // why a request failed
 
 // From now on, nothing is sent to a stranger unencrypted until the user has allowed it.
-void beware_of_strangers();
+void refuse_other_users();
 void trust(Stranger);
 std::optional<Stranger> take_refused_stranger();  // none: nobody has been refused since the last call
 

@@ -28,7 +28,7 @@ TEST_CASE("strangers: nothing is sent to another user's port before that user is
     setfsuid(0);
     const auto heard = std::make_shared<std::string>();
     net::spawn(answer_all(listener, heard));
-    net::beware_of_strangers();
+    net::refuse_other_users();
 
     const net::HttpClient client("Tester");
     const std::string address = fmt::format("127.0.0.1:{}", listener.port());

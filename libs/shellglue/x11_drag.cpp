@@ -46,7 +46,7 @@ std::vector<Atom> offered_formats(const XClientMessageEvent& enter) {
   return formats && list.format == 32 ? std::vector(formats, formats + list.count) : std::vector<Atom>();
 }
 
-std::optional<Drag> what_is_over(const XClientMessageEvent& enter) {
+std::optional<Drag> dragged_kind(const XClientMessageEvent& enter) {
   const std::vector<Atom> formats = offered_formats(enter);
   const auto offers = [&](const char* format) {
     return std::ranges::count(formats, XInternAtom(enter.display, format, 0)) > 0;
@@ -64,7 +64,7 @@ std::optional<Drag> drag(const SDL_Event& event) {
   static const Atom enter = XInternAtom(display, "XdndEnter", 0), leave = XInternAtom(display, "XdndLeave", 0),
                     drop = XInternAtom(display, "XdndDrop", 0);
   const Atom what = native->xclient.message_type;
-  if (what == enter) return what_is_over(native->xclient);
+  if (what == enter) return dragged_kind(native->xclient);
   if (what == leave) return Drag::Away;
   if (what == drop) return Drag::LetGo;
   return {};

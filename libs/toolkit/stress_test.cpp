@@ -169,7 +169,7 @@ struct Chaos {
 }
 
 TEST_CASE("no input and no size of the window upsets a screen full of widgets") {
-  log::set_most(log::Level::Error);  // ids are used twice here all the time, which is logged
+  log::set_max_level(log::Level::Error);  // ids are used twice here all the time, which is logged
   for (const Vec2 size : {Vec2{1, 1}, Vec2{1280, 800}, Vec2{16000, 16000}}) {
     Harness harness(size);
     Chaos chaos;
@@ -181,7 +181,7 @@ TEST_CASE("no input and no size of the window upsets a screen full of widgets") 
       harness.ctx().tessellate(frame);
     }
   }
-  log::set_most(log::Level::Trace);
+  log::set_max_level(log::Level::Trace);
 }
 
 }

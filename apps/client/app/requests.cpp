@@ -107,13 +107,13 @@ void toast_failure(App& app, const char* failure, const base::Error& error) {
 }
 
 Answered toast_for(const char* failure, const char* success) {
-  return whoever_is_on([=](App& app, const ApiError* refusal) {
+  return for_any_account([=](App& app, const ApiError* refusal) {
     if (refusal && failure) toast_failure(app, failure, *refusal);
     if (!refusal && success) toast(app, success);
   });
 }
 
-Answered whoever_is_on(std::function<void(App&, const ApiError* refusal)> tell) {
+Answered for_any_account(std::function<void(App&, const ApiError* refusal)> tell) {
   return {[=](App& app, const ApiResult<json::Value>& answer) { tell(app, answer ? nullptr : &answer.error()); },
           [=](App& app, const AccountId&, const ApiError* refusal) { tell(app, refusal); }};
 }

@@ -152,7 +152,7 @@ net::Task<> log_out_task(ApiClient api, Errand errand) {
 
 NetworkSide::NetworkSide(EventSender events)
     : events(std::move(events)), session(make_session(std::make_shared<AccountState>(), this->events)) {
-  net::beware_of_strangers();
+  net::refuse_other_users();
 }
 
 void start_session(NetworkSide& side, commands::StartSession&& start) {

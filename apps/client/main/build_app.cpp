@@ -248,11 +248,11 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
     app::adopt_demo(client->app);
   } else {
     voice_call::load_last_call(client->app, data_folders::config() / "last-call.json");
-    const bool is_nobodys = saved.list.empty() && !data_folders::is_test_window();  // test windows share the caches
+    const bool has_no_account = saved.list.empty() && !data_folders::is_test_window();  // test windows share the caches
     app::adopt_saved_login(client->app, std::move(saved), std::move(server));
     std::thread([=] {
       data_folders::remove_leftovers();
-      if (is_nobodys) data_folders::wipe_shared_caches();  // the last run may have ended before that was done
+      if (has_no_account) data_folders::wipe_shared_caches();  // the last run may have ended before that was done
     }).detach();
   }
   client->app.state<ui::settings::Updates>().updater = updater::Updater::start([ctx] { ctx.request_redraw(); });

@@ -120,7 +120,7 @@ std::vector<Snowflake> copied(std::span<const Snowflake> ids) {
 
 // A thread may be reported before its channel. If the two turn out to be in different servers, the thread isn't in this
 // channel after all.
-void turn_out_strangers(const Writer& writer, const Channel& channel) {
+void remove_foreign_threads(const Writer& writer, const Channel& channel) {
   const auto* threads = look_up(writer.index.threads, channel.id);
   if (!threads) return;
   for (const Snowflake id : copied(*threads))
@@ -239,7 +239,7 @@ bool put_channel(const Writer& writer, Channel&& fresh) {
 
   const Snowflake id = fresh.id;
   const auto [place, is_new] = writer->channels.insert_or_assign(id, std::move(fresh));
-  turn_out_strangers(writer, place->second);
+  remove_foreign_threads(writer, place->second);
   if (is_new) drop_mark_of_earlier_stay(writer, place->second);
   add_to_list(writer, place->second, is_new);
   return true;

@@ -19,7 +19,7 @@ namespace voice::testing {
 
 struct Prepared {
   Prepared() {
-    log::set_most(log::Level::Error);
+    log::set_max_level(log::Level::Error);
     speech(0);  // it is synthesised at its first use
   }
 };

@@ -55,7 +55,7 @@ struct Server : testing::ScriptedConnection {
 // op, and the rest the payload. Whatever comes, sound never leaves in the clear.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   if (size == 0) return 0;
-  log::set_most(log::Level::Error);
+  log::set_max_level(log::Level::Error);
   const std::string_view lines(reinterpret_cast<const char*>(bytes + 1), size - 1);
   (void)signaling::parse_voice_endpoint(lines, "http://a");
 

@@ -17,8 +17,8 @@ class BitrateController {
  public:
   BitrateController(uint32_t most, Time now) : most_(most), current_(most), updated_at_(now), cut_at_(now) {}
 
-  void set_most(uint32_t most) { most_ = most; }  // the current rate follows step by step
-  void note_loss(uint8_t fraction);               // in 256ths
+  void set_max_level(uint32_t most) { most_ = most; }  // the current rate follows step by step
+  void note_loss(uint8_t fraction);                    // in 256ths
   void note_estimate(uint32_t remb);
   bool update(Time);  // true: the rate has changed, at most once a second
 

@@ -108,7 +108,7 @@ void VideoSender::change_source(Line& line, std::shared_ptr<VideoSource> source,
 
 void VideoSender::announce(Line& line) {
   format_ = source_->format();
-  bitrate_.set_most(format_.max_bitrate);
+  bitrate_.set_max_level(format_.max_bitrate);
   line.say_video(format_);
   is_announced_ = is_sending_ = true;
   restart_with_key_frame();

@@ -64,7 +64,7 @@ void save(App& app, const StatusChange& chosen) {
     if (files::read(file) == text) files::keep(file, "");
     if (refusal) toast_failure(app, "Couldn't save your status: {e}", *refusal);
   };
-  send_change(app, routes::change_status(chosen), showing<StatusChange>(chosen, put), whoever_is_on(answered));
+  send_change(app, routes::change_status(chosen), showing<StatusChange>(chosen, put), for_any_account(answered));
   tell_status(app);
 }
 

@@ -113,7 +113,7 @@ void apply(app::App& app) {
   fonts::set_chat_size(applied().chat.chat_font_size);
   const bool records = app.state<Advanced>().experiments.request_log;
   if (discord::reqlog::set_recording(records) && !records) discord::reqlog::clear();
-  log::set_most(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
+  log::set_max_level(app.state<Advanced>().debug_logging ? log::Level::Debug : log::Level::Info);
 
   app::apply_theme(app);
 

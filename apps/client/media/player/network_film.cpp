@@ -142,10 +142,10 @@ struct NetworkFilm::State {
     const auto now = Clock::now();
     const auto failing = std::chrono::duration_cast<std::chrono::milliseconds>(now - fails_since.value_or(now));
     fails_since = now - failing;
-    const bool was_in_vain = std::ranges::any_of(
+    const bool was_useless = std::ranges::any_of(
         places, [&](const Place* place) { return is_starving(*place) && now - place->read >= PATIENCE; });
     rests = failing >= PATIENCE;
-    if (has_places && !(rests && was_in_vain)) return std::min(LONGEST, 200ms + failing / 2);
+    if (has_places && !(rests && was_useless)) return std::min(LONGEST, 200ms + failing / 2);
     failure = cut_by;
     changed.notify_all();
     return {};

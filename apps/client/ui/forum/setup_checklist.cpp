@@ -55,7 +55,7 @@ void dismiss(App& app, Snowflake forum) {
   prefs::save(app);
 }
 
-void dismiss_a_while_after_all_is_done(App& app, Snowflake forum, bool is_all_done) {
+void dismiss_once_done(App& app, Snowflake forum, bool is_all_done) {
   constexpr double WHILE = 60;
   auto& done = app.state<AllDone>();
   const double now = app.ctx().input().time;
@@ -206,7 +206,7 @@ void draw_setup_checklist(App& app, Ui& ui, const Channel& forum) {
   const bool has_posts = !store::threads_of(app.store(), forum.id).empty();
   const std::vector<SetupItem> items = setup_items(app.store(), forum, has_posts);
   const size_t done = size_t(std::ranges::count(items, true, &SetupItem::is_done));
-  dismiss_a_while_after_all_is_done(app, forum.id, done == items.size());
+  dismiss_once_done(app, forum.id, done == items.size());
 
   const palette::Palette& colours = palette::current();
   const Frame box{.inner = Margin::same(16),

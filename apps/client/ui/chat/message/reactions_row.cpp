@@ -59,7 +59,7 @@ std::string joined(const std::vector<std::string>& names) {
   return fmt::format("{}", fmt::join(names, ", "));
 }
 
-std::string who_text(const std::vector<std::string>& names, size_t others) {
+std::string names_text(const std::vector<std::string>& names, size_t others) {
   using i18n::translate_format;
   if (others == 1) return translate_format("{names} and 1 other", {{"names", joined(names)}});
   if (others > 1) return translate_format("{names} and {k} others", {{"names", joined(names)}, {"k", others}});
@@ -73,7 +73,7 @@ std::string card_text(App& app, const Message& message, const Reaction& reaction
   const auto names = who_reacted(app, message, reaction);
   if (names.empty()) return label;
   const size_t others = reaction.count > names.size() ? reaction.count - names.size() : 0;
-  return i18n::translate_format("{who} reacted with {label}", {{"who", who_text(names, others)}, {"label", label}});
+  return i18n::translate_format("{who} reacted with {label}", {{"who", names_text(names, others)}, {"label", label}});
 }
 
 // The id contains the layer, too, since a dialog may show the same message above the chat.
