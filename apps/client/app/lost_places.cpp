@@ -40,7 +40,7 @@ struct Stands {
 };
 
 // Places that the user has left or deleted, until the store has dropped them too.
-struct Partings {
+struct PlacesLeft {
   std::set<Snowflake> places;
 };
 
@@ -109,7 +109,7 @@ std::optional<Loss> loss_of(const store::Store& store, Snowflake place, const Kn
 }
 
 bool is_own_doing(App& app, Snowflake place, const KnownPlace& known) {
-  const auto& left = app.state<Partings>().places;
+  const auto& left = app.state<PlacesLeft>().places;
   return left.contains(place) || left.contains(known.parent.value_or(Snowflake{})) ||
          left.contains(known.guild.value_or(Snowflake{}));
 }
@@ -227,7 +227,7 @@ void tell_lost_places(App& app, toolkit::Context&) {
     tell_lost_words(app);
     for (const Stand& stand : stands) tell_lost_stand(app, stand);
   }
-  std::erase_if(app.state<Partings>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
+  std::erase_if(app.state<PlacesLeft>().places, [&](Snowflake place) { return !is_there(app.store(), place); });
   const Place& open = place(app);
   if (const auto here = open.channel ? open.channel : open.guild) stand_in(app, *here);
 }
@@ -238,12 +238,12 @@ void toast_refused_words(App& app, Snowflake channel, const char* failure, const
   toast_error(app, i18n::translate_format(failure, {{"e", cause}, {"error", cause}}), refusal_in(channel));
 }
 
-void note_parting(App& app, const discord::routes::Call& call) {
-  if (const auto place = discord::routes::place_given_up(call)) app.state<Partings>().places.insert(*place);
+void note_place_left(App& app, const discord::routes::Call& call) {
+  if (const auto place = discord::routes::place_given_up(call)) app.state<PlacesLeft>().places.insert(*place);
 }
 
-void take_back_parting(App& app, const discord::routes::Call& call) {
-  if (const auto place = discord::routes::place_given_up(call)) app.state<Partings>().places.erase(*place);
+void take_back_place_left(App& app, const discord::routes::Call& call) {
+  if (const auto place = discord::routes::place_given_up(call)) app.state<PlacesLeft>().places.erase(*place);
 }
 
 }

@@ -25,7 +25,7 @@ void toast_refused_words(App&, discord::model::Snowflake channel, const char* fa
 
 // Called with all that the user asks of the service, to note which places they leave or delete; and with what it
 // refused.
-void note_parting(App&, const discord::routes::Call&);
-void take_back_parting(App&, const discord::routes::Call&);
+void note_place_left(App&, const discord::routes::Call&);
+void take_back_place_left(App&, const discord::routes::Call&);
 
 }

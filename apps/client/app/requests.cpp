@@ -120,7 +120,7 @@ Answered for_any_account(std::function<void(App&, const ApiError* refusal)> tell
 
 std::string answer_key(App& app, Answered answered, std::optional<Call> call, std::optional<uint32_t> change) {
   std::string key = "request:" + std::to_string(++app.state<Counter>().last);
-  if (call) note_parting(app, *call);
+  if (call) note_place_left(app, *call);
   app.state<Awaited>().by_key.emplace(key,
                                       Question{std::move(answered), AsOf::asked(app.store()), std::move(call), change});
   return key;
@@ -131,7 +131,7 @@ void request_done(App& app, events::RequestDone&& event) {
   if (!question) return answer_left(app, event);
   const auto& [answered, asked, call, change] = question.mapped();
   const bool is_taken = event.result.has_value();
-  if (call && !is_taken) take_back_parting(app, *call);
+  if (call && !is_taken) take_back_place_left(app, *call);
   answered(app, std::move(event.result), change ? AsOf::taken(app.store(), *change) : asked);
   if (change) end_change(app, *change, is_taken);
 }

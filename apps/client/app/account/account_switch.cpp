@@ -122,7 +122,7 @@ void log_out_at_once(App& app) {
   start_session(app, {}, "demo");
 }
 
-std::string farewell(App& app, bool was_short) {
+std::string text_of_ended_login(App& app, bool was_short) {
   if (was_short && discord::server::is_service_itself(app.state<Session>().server))
     return std::string(i18n::translate("Discord ended this login moments after it started. Repeated logins can get an "
                                        "account flagged, so don't keep retrying."));
@@ -214,7 +214,7 @@ void session_ended(App& app, std::string_view reason) {
   const auto signed_in = std::exchange(app.state<LoginScreen>().signed_in, {});
   const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
-  app.state<LoginScreen>().error = farewell(app, was_short);
+  app.state<LoginScreen>().error = text_of_ended_login(app, was_short);
   forget_active_account(app);
   if (app.state<Session>().wanted) keep_writing(app.ctx());  // what is typed next isn't meant for the next account
 }
