@@ -36,7 +36,7 @@ void load(Module module) {
 
 // A decoder that has done much work is replaced: its limit of processor time covers its whole life, and the memory that
 // it holds while idle isn't in any budget.
-bool is_worn() {
+bool is_worn_out() {
   constexpr std::clock_t LONG = 5 * CLOCKS_PER_SEC;
   const auto heap = mallinfo2();
   return std::clock() > LONG || heap.arena + heap.hblkhd > 2 * KEPT_MEMORY;
@@ -49,7 +49,7 @@ size_t limit_for(const Wish& wish) {
 }
 
 template <class T> void answer(Wire& wire, const Result<T>& result) {
-  wire.put(is_worn() ? Outcome::DoneAndGone : Outcome::Done);
+  wire.put(is_worn_out() ? Outcome::DoneAndGone : Outcome::Done);
   put_answer(wire, result);
 }
 
