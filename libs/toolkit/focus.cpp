@@ -12,7 +12,7 @@ namespace toolkit {
 namespace {
 
 constexpr int FRAMES_UNTIL_MISSED = 2;  // a field that just got the focus may be drawn only in the next frame
-constexpr size_t MOST_LENDERS = 8;
+constexpr size_t MOST_EARLIER_OWNERS = 8;
 constexpr float RING_WIDTH = 2, RING_RADIUS = 6;
 
 // Keys that only matter to a text field while nothing has the keyboard.
@@ -40,9 +40,9 @@ void Focus::set(Id id) {
   const Id before = id_;
   hold(id);
   if (!id_.value)
-    forget_lenders();
+    forget_earlier_owners();
   else if (id_ != before)
-    note_lender(before);
+    note_earlier_owner(before);
 }
 
 void Focus::end() {
@@ -67,25 +67,25 @@ void Focus::hold(Id id) {
   state_.redraws.ask(0);
 }
 
-void Focus::forget_lenders() {
-  lenders_.clear();
+void Focus::forget_earlier_owners() {
+  earlier_owners_.clear();
   left_by_press_ = {};
 }
 
 void Focus::keep_from_returning() {
-  forget_lenders();
+  forget_earlier_owners();
   for (Trap& trap : traps_) trap.returns_to = {};
 }
 
-void Focus::note_lender(Id id) {
-  std::erase(lenders_, id);
-  if (id.value) lenders_.push_back(id);
-  if (lenders_.size() > MOST_LENDERS) lenders_.erase(lenders_.begin());
+void Focus::note_earlier_owner(Id id) {
+  std::erase(earlier_owners_, id);
+  if (id.value) earlier_owners_.push_back(id);
+  if (earlier_owners_.size() > MOST_EARLIER_OWNERS) earlier_owners_.erase(earlier_owners_.begin());
 }
 
 void Focus::leave(LayerId layer) {
   const auto is_there = [&](Id id) { return layer_of(id) == layer; };
-  std::erase_if(lenders_, is_there);
+  std::erase_if(earlier_owners_, is_there);
   for (Trap& trap : traps_)
     if (is_there(trap.returns_to)) trap.returns_to = {};
   if (is_there(left_by_press_)) left_by_press_ = {};
@@ -429,11 +429,11 @@ void Focus::note_place_in_list() {
   state_.store.get_or_insert<LeftRow>(widget->list) = {widget->row};
 }
 
-Id Focus::take_lender() {
-  while (!lenders_.empty()) {
-    const WidgetRecord* lender = state_.now.find(lenders_.back());
-    lenders_.pop_back();
-    if (lender && may_move_to(*lender)) return lender->id;
+Id Focus::take_earlier_owner() {
+  while (!earlier_owners_.empty()) {
+    const WidgetRecord* owner = state_.now.find(earlier_owners_.back());
+    earlier_owners_.pop_back();
+    if (owner && may_move_to(*owner)) return owner->id;
   }
   return {};
 }
@@ -444,7 +444,7 @@ void Focus::lose() {
   const Gap gap = new_gap_ ? *new_gap_ : find_gap();
   const PlaceInList was = std::exchange(place_in_list_, {});
   Id heir = was.writes ? Id{} : state_.now.find(was.row) ? was.row : row_nearest_to(state_.now, was.list, was.at);
-  if (!heir.value) heir = take_lender();
+  if (!heir.value) heir = take_earlier_owner();
   move_to(heir);
   if (!heir.value) gap_ = gap;
 }
@@ -460,13 +460,13 @@ void Focus::release_traps() {
     } else if (!id_.value || (state_.before.has(id_) && !state_.now.has(id_) && !is_written_in_)) {
       hold(ended.returns_to);
     } else {
-      note_lender(ended.returns_to);
+      note_earlier_owner(ended.returns_to);
     }
   }
   // When the widget asked for the focus, it wasn't drawn yet, so its layer was unknown.
   if (is_below_trap(id_)) {
     traps_.back().returns_to = id_;
-    hold(take_lender());
+    hold(take_earlier_owner());
   }
 }
 

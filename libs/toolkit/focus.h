@@ -23,7 +23,7 @@ class Focus {
   void end();                                 // nothing has the focus; Tab goes on from where it was
   void move(bool backwards, Id within = {});  // `within`: a layer or a group of radio buttons
   void move_to(Id);                           // and scrolls it into view
-  void forget_lenders();
+  void forget_earlier_owners();
   void keep_from_returning();  // also not when the layers in front close
   void set_writing(bool writes) { is_written_in_ = writes; }
   bool waits() const;     // see keys_wait
@@ -87,8 +87,8 @@ class Focus {
   bool has_stray_words() const;
   void pass_on_unheard_words(Id had);
   void write_in(Id field);
-  void note_lender(Id);
-  Id take_lender();  // none: no earlier owner is left
+  void note_earlier_owner(Id);
+  Id take_earlier_owner();  // none: no earlier owner is left
   bool may_move_to(const WidgetRecord&) const;
   Id stop_of_tab(const WidgetRecord&) const;
   const WidgetRecord* find(Id) const;
@@ -103,14 +103,14 @@ class Focus {
 
   ContextState& state_;
   Id id_;
-  Id arrived_;                 // has the focus, but hasn't been told yet
-  std::vector<Id> left_;       // have lost the focus, but haven't been told yet
-  Id told_gain_;               // was told of its gain in this pass
-  std::vector<Id> told_loss_;  // were told of their loss in this pass
-  Id moved_to_;                // not yet scrolled into view
-  std::vector<Trap> traps_;    // in the order of opening; the last one holds
-  std::vector<Id> lenders_;    // earlier owners of the focus; the latest that still exists gets it back
-  Id left_by_press_;           // lost the focus to a press elsewhere; gets it back when what that opened closes
+  Id arrived_;                      // has the focus, but hasn't been told yet
+  std::vector<Id> left_;            // have lost the focus, but haven't been told yet
+  Id told_gain_;                    // was told of its gain in this pass
+  std::vector<Id> told_loss_;       // were told of their loss in this pass
+  Id moved_to_;                     // not yet scrolled into view
+  std::vector<Trap> traps_;         // in the order of opening; the last one holds
+  std::vector<Id> earlier_owners_;  // earlier owners of the focus; the latest that still exists gets it back
+  Id left_by_press_;                // lost the focus to a press elsewhere; gets it back when what that opened closes
   int frames_missing_ = 0;
   bool is_written_in_ = false;  // true: the user was typing in it last
   bool ends_writing_ = false;   // in this frame, by Enter or Escape: what follows may be for whatever opens next
