@@ -8,7 +8,7 @@
 #include "discord/model/snowflake.h"
 #include "net/task.h"
 
-// An optional server that knows who uses this client, by keys that don't reveal the account. Off unless
+// An optional server that knows who uses this client, by hashes of their ids. Off unless
 // TALVERNO_REGISTRY_URL is its address. Runs on the network thread; answers are sent as RegistryUsers.
 namespace registry {
 
