@@ -31,7 +31,8 @@ struct OpenList {
 };
 
 // The last choices sent from lists that take several. The next choice starts with them, since an application may undo
-// what is left out. After a message is edited, its lists start empty.
+// what is left out. After a message is edited, its lists start empty, since a shop's list would buy the last things
+// again.
 struct TakenChoices {
   std::map<Id, std::vector<std::string>> by_list;
 };
