@@ -8,6 +8,7 @@
 #include "app/toasts.h"
 #include "discord/routes/channels.h"
 #include "store/channels.h"
+#include "store/permissions.h"
 #include "store/permissions_change.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/widgets/names.h"
@@ -65,13 +66,21 @@ Order put(App& app, Order order, AsOf as_of) {
   return store::place_channels(app.store(), std::get<std::vector<store::ChannelPlace>>(order), as_of);
 }
 
+constexpr char FAILURE[] = "Couldn't move the channel: {e}";
+
 // A moved channel keeps its permissions, even in a private category, so the user is told if everyone can still see it.
-void tell_if_still_public(App& app, const Channel& moved, const Channel& category) {
-  const auto hidden_from = store::change_of_overwrites(app.store(), moved, category.permission_overwrites).hidden_from;
-  if (std::ranges::count(hidden_from, *moved.guild_id) == 0) return;
-  app::toast(app, i18n::translate_format("Everyone can still see {channel}. To change that, open its permissions and "
-                                         "click \"Sync Now\".",
-                                         {{"channel", server::name_in_question(moved)}}));
+void tell_if_still_public(App& app, Snowflake id) {
+  const Channel* moved = store::channel(app.store(), id);
+  const Channel* category = moved && moved->parent_id ? store::channel(app.store(), *moved->parent_id) : nullptr;
+  if (!category) return;
+  const auto hidden_from =
+      store::change_of_overwrites(app.store(), *moved, category->permission_overwrites).hidden_from;
+  if (std::ranges::count(hidden_from, *moved->guild_id) == 0) return;
+  const char* text =
+      store::is_granted(app.store(), id, discord::model::MANAGE_ROLES)
+          ? "Everyone can still see {channel}. To change that, open its permissions and click \"Sync Now\"."
+          : "Everyone can still see {channel}. Only members with \"Manage Roles\" can change that.";
+  app::toast(app, i18n::translate_format(text, {{"channel", server::name_in_question(*moved)}}));
 }
 
 }
@@ -87,11 +96,12 @@ void reorder_channel(App& app, Snowflake moved_id, Snowflake target_id, bool aft
   if (!is_category(*moved)) parent = is_category(*target) ? target->id : target->parent_id;
   const std::vector<Snowflake> order = new_order(app.store(), *moved, *target, parent, after);
 
-  const Channel* category = parent != moved->parent_id && parent ? store::channel(app.store(), *parent) : nullptr;
-  if (category) tell_if_still_public(app, *moved, *category);
-
+  const auto answered = [=, changes_category = parent != moved->parent_id](App& app, const auto& answer) {
+    if (!app::failed(app, answer, FAILURE) && changes_category) tell_if_still_public(app, moved_id);
+  };
   const routes::ChannelMove move{moved_id, is_category(*moved), parent, order};
-  app::change(app, routes::move_channel(*moved->guild_id, move), Order(move), put, "Couldn't move the channel: {e}");
+  app::send_change(app, routes::move_channel(*moved->guild_id, move), app::showing<Order>(move, put),
+                   {answered, app::toast_for(FAILURE, nullptr).afterwards});
 }
 
 }

@@ -5,6 +5,7 @@
 #include "app/navigation.h"
 #include "app/people/invites.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/permissions.h"
 #include "store/guild_order.h"
 #include "store/notification_settings.h"
 #include "store/store.h"
@@ -217,17 +218,30 @@ TEST_CASE("a conversation that is closed goes at once") {
   CHECK_FALSE(ana.screen.find("Close DM"));
 }
 
-TEST_CASE("a public channel that is moved into a private category is told as public") {
+TEST_CASE("a public channel is told as public once it was moved into a private category") {
+  using namespace discord::model;
   testing::Server server;
   const auto hidden = json::list({json::object({{"id", KITCHEN}, {"type", 0}, {"allow", "0"}, {"deny", "1024"}})});
   change_channel(server.world, server.channel(VOICE_CHANNELS), json::object({{"permission_overwrites", hidden}}));
-  testing::SignedIn ana{server, "ana"};
+  change_role(server.world, server.guild(KITCHEN), MODERATORS,
+              json::object({{"permissions", permission_bits({VIEW_CHANNEL, MANAGE_CHANNELS})}}));
+  testing::SignedIn ana{server, "ana"}, cleo{server, "cleo"};
   const struct {
+    testing::SignedIn& mover;
     Snowflake moved, target;
-    bool is_told;
-  } moves[]{{PANTRY, LOUNGE, false}, {RECIPES, GENERAL, false}, {RECIPES, LOUNGE, true}};
-  for (const auto& [moved, target, is_told] : moves) {
-    ui::sidebar::reorder_channel(ana.app, moved, target, true);
-    CHECK(ana.shows("Everyone can still see #recipes.") == is_told);
+    const char* told;
+  } moves[]{
+      {ana, PANTRY, LOUNGE, nullptr},
+      {ana, RECIPES, GENERAL, nullptr},
+      {ana, RECIPES, LOUNGE, "Everyone can still see #recipes. To change that, open its permissions"},
+      {cleo, GENERAL, LOUNGE, "Everyone can still see #general. Only members with \"Manage Roles\" can change that."}};
+  for (const auto& [mover, moved, target, told] : moves) {
+    ui::sidebar::reorder_channel(mover.app, moved, target, true);
+    CHECK(mover.shows(told ? told : "Everyone can still see") == (told != nullptr));
   }
+
+  server.fault("/guilds/100/channels", {.status = 403, .message = "No", .method = "PATCH"});
+  ui::sidebar::reorder_channel(ana.app, QUESTIONS, LOUNGE, true);
+  CHECK(ana.shows("Couldn't move the channel"));
+  CHECK_FALSE(ana.shows("Everyone can still see #questions"));
 }
