@@ -235,6 +235,11 @@ TEST_CASE_FIXTURE(Kitchen, "a name in a command means the one person in this ser
   join(KITCHEN, "70003", "other", "alex");
   CHECK(cook_called("Alex") == "nobody");
   CHECK(cook_called("@Benny77") == R"(Noted: timer minutes=12 cook="70002")");
+  join(KITCHEN, "70004", "dan", "Zoë");
+  CHECK(cook_called("zoe") == R"(Noted: timer minutes=12 cook="70004")");
+  join(KITCHEN, "70005", "zoe", "");
+  CHECK(cook_called("zoe") == "nobody");
+  CHECK(cook_called("@zoe") == R"(Noted: timer minutes=12 cook="70005")");
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a command is offered to those who have the rights for it") {

@@ -6,6 +6,7 @@
 
 #include "app/messages/outgoing_mentions.h"
 #include "base/text/characters.h"
+#include "base/text/search_text.h"
 #include "store/channels.h"
 #include "text/i18n.h"
 
@@ -36,29 +37,34 @@ std::string_view bare_user(std::string_view text) {
   return text;
 }
 
-// Finds a user by name. The people of the channel come first; outside servers everybody else follows. A username is
-// unique. Any other name counts only if just one person has it, so that nobody can be mistaken for another by taking
-// their name.
-std::optional<Snowflake> user_called(const store::Store& store, Snowflake channel, std::string_view typed) {
-  const std::string name = text::lower(typed);
-  std::vector<Snowflake> namesakes;
+// Finds the users with that nickname, display name or username: first among the people of the channel, then among all
+// others, in a server only by username. "@ben" is the user whose username is exactly that, as in a message.
+std::vector<Snowflake> users_called(const store::Store& store, Snowflake channel, std::string_view typed) {
+  const std::string_view bare = bare_user(typed);
+  const text::SearchText name(bare);
+  if (name.empty()) return {};
+  const auto is_handle = [&](const User& user) { return typed.starts_with('@') && app::user_handle(user) == bare; };
+  const auto is_called = [&](std::string_view other) { return text::SearchText(other).letters() == name.letters(); };
+  std::vector<Snowflake> found;
   for (const auto& [user, nickname] : app::mention_users(store, channel)) {
-    if (text::lower(user->username) == name) return user->id;
-    if (text::lower(nickname) == name || text::lower(display_name(*user)) == name) namesakes.push_back(user->id);
+    if (is_handle(*user)) return {user->id};
+    if (is_called(nickname) || is_called(display_name(*user)) || is_called(user->username)) found.push_back(user->id);
   }
-  if (!namesakes.empty()) return namesakes.size() == 1 ? std::optional(namesakes[0]) : std::nullopt;
+  if (!found.empty()) return found;
   const bool in_guild = store::guild_of(store, channel).has_value();
   for (const auto& [id, user] : store->users) {
-    if (text::lower(user.username) == name) return id;
-    if (!in_guild && text::lower(display_name(user)) == name) namesakes.push_back(id);
+    if (is_handle(user)) return {id};
+    if (is_called(user.username) || (!in_guild && is_called(display_name(user)))) found.push_back(id);
   }
-  return namesakes.size() == 1 ? std::optional(namesakes[0]) : std::nullopt;
+  return found;
 }
 
 Result<Value> user_value(const store::Store& store, Snowflake channel, std::string_view text) {
   const std::string_view who = bare_user(text);
   if (!who.empty() && who.find_first_not_of("0123456789") == who.npos) return who;
-  if (const auto user = user_called(store, channel, who); user && !who.empty()) return *user;
+  const std::vector<Snowflake> found = users_called(store, channel, text);
+  if (found.size() == 1) return found[0];
+  if (!found.empty()) return refusal("Several people are called {name}. Type @ and the username.", {"name", who});
   return refusal("Couldn't find a user called {id}.", {"id", who.empty() ? text : who});
 }
 
