@@ -15,7 +15,6 @@
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
-#include "text/format/service_labels.h"
 #include "toolkit/keyboard.h"
 #include "ui/compose_tools/commands.h"
 #include "ui/compose_tools/option_values.h"
@@ -73,12 +72,7 @@ void send_command_use(App& app, const routes::Route<>& route, const std::string&
     failed.is_open = app::draft(app, channel).text.empty();
     if (!pending_in(app, channel)) put_pending(app, channel, failed);
   });
-  app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
-    if (answer) return;  // the gateway reports the result
-    app::toast_error(app, i18n::translate_format("Couldn't run the command: {error}",
-                                                 {{"error", format::cause(answer.error().text)}}));
-    interactions::finish(app, nonce, false);
-  });
+  interactions::send(app, route, nonce, "Couldn't run the command: {error}");
 }
 
 Id send_button_id() {

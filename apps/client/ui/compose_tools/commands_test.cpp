@@ -210,6 +210,37 @@ TEST_CASE_FIXTURE(Kitchen, "a command that its application doesn't answer comes 
   CHECK(last_message() == "Noted: timer minutes=12");
 }
 
+TEST_CASE_FIXTURE(Kitchen, "a command isn't reported as failed if only the reply to its request was lost") {
+  server.weather = [&](const discord::testing::Seen& seen) {
+    return seen.path == "/interactions" ? discord::testing::Fate::LostAnswer : discord::testing::Fate::Fine;
+  };
+  enter("/timer");
+  ana.type("12");
+  SUBCASE("after the gateway has reported it") {}
+  SUBCASE("before the gateway reports it") {
+    server.gateway.hold(true);
+  }
+  ana.key(Key::Enter);
+  server.release();
+  server.settle();
+  CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
+  server.gateway.hold(false);
+  server.settle();
+  CHECK(last_message() == "Noted: timer minutes=12");
+  CHECK_FALSE(is_command_panel_open(ana.app, GENERAL));
+  CHECK_FALSE(ana.shows("Couldn't run the command: couldn't reach Discord"));
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a command that never reached the service comes back") {
+  server.weather = [&](const discord::testing::Seen& seen) {
+    return seen.path == "/interactions" ? discord::testing::Fate::LostRequest : discord::testing::Fate::Fine;
+  };
+  enter("/timer");
+  enter("12");
+  CHECK(ana.shows("Couldn't run the command: couldn't reach Discord"));
+  CHECK(is_command_panel_open(ana.app, GENERAL));
+}
+
 TEST_CASE_FIXTURE(Kitchen, "a name in a command means the one person in this server who has that name") {
   using discord::testing::KITCHEN, discord::testing::WORKSHOP;
   const auto join = [&](Snowflake guild, std::string_view id, std::string_view username, std::string_view nick) {

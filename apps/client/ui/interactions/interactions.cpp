@@ -10,6 +10,8 @@
 #include "app/messages/send_message.h"
 #include "app/requests.h"
 #include "app/toasts.h"
+#include "backend/commands/requests.h"
+#include "backend/link.h"
 #include "base/json/reader.h"
 #include "base/log.h"
 #include "store/channels.h"
@@ -30,9 +32,10 @@ struct Pending {
 };
 
 struct Interactions {
-  std::vector<Pending> pending;  // one of each message
-  std::set<Snowflake> failed;    // messages whose latest one failed
-  app::Moment asked;             // the last one
+  std::vector<Pending> pending;    // one of each message
+  std::set<Snowflake> failed;      // messages whose latest one failed
+  app::Moment asked;               // the last one
+  std::set<std::string> accepted;  // the nonces of those that have reached the service
   // For commands, by their nonces.
   std::map<std::string, std::function<void(App&)>, std::less<>> on_failure;
 };
@@ -59,11 +62,19 @@ Result<routes::Interaction> begin_interaction(App& app, Snowflake channel, Snowf
                              to_string(app::make_nonce())};
 }
 
-void send(App& app, const routes::Route<>& route, std::string nonce) {
-  app::request(app, route, [nonce](App& app, const ApiResult<void>& answer) {
+void send(App& app, const routes::Route<>& route, std::string nonce, const char* failure) {
+  app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     if (answer) return;  // the gateway reports how it ended
-    log::warn("talverno::ui", "interaction: {}", answer.error().text);
-    finish(app, nonce, false);
+    const auto fail = [=, error = answer.error()](App& app, auto&&...) {
+      if (app.state<Interactions>().accepted.contains(nonce)) return;
+      if (failure)
+        app::toast_failure(app, failure, error);
+      else
+        log::warn("talverno::ui", "interaction: {}", error.text);
+      finish(app, nonce, false);
+    };
+    if (!answer.error().leaves_open()) return fail(app);
+    send_command(app.link(), commands::CatchUp{app::answer_key(app, fail), PATIENCE});
   });
 }
 
@@ -110,8 +121,8 @@ bool finish(App& app, std::string_view nonce, bool succeeded) {
   return true;
 }
 
-void interaction_accepted(App&, json::Reader&) {
-  log::debug("talverno::app", "interaction accepted");
+void interaction_accepted(App& app, json::Reader& dispatch) {
+  app.state<Interactions>().accepted.insert(nonce_in(dispatch));
 }
 
 void form_arrived(App& app, json::Reader& dispatch) {
