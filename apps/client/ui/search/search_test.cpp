@@ -3,6 +3,7 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "app/pages.h"
+#include "base/json/parse.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
 #include "testing/clicks.h"
@@ -115,16 +116,23 @@ TEST_CASE("search: older hits follow below the first ones, until there are no mo
   CHECK_FALSE(ana.shows("Load more"));
 }
 
-TEST_CASE("search: a hit that consists of a card shows its words") {
+TEST_CASE("search: a hit that consists of a card shows all of its texts") {
   testing::Server server;
-  const json::Value card = json::object({{"type", "rich"}, {"title", "The oven is free"}});
-  post_message(server.world, server.channel(RECIPES), server.person("ben"),
-               json::object({{"embeds", json::list({card})}}));
+  for (const char* card : {
+           R"({"embeds": [{"type": "rich", "title": "Member warned", "description": "It was dan",
+               "fields": [{"name": "Reason", "value": "cold soup"}]}]})",
+           R"({"components": [{"type": 17, "components": [{"type": 10, "content": "Member warned"},
+                                                          {"type": 10, "content": "It was eve"}]}]})",
+       })
+    post_message(server.world, server.channel(RECIPES), server.person("souschef"), *json::parse(card));
   testing::SignedIn ana{server, "ana"};
   ana.key(Key::F, CTRL);
-  ana.type("has:embed in:recipes");
+  ana.type("in:recipes");
   ana.key(Key::Enter);
-  CHECK(ana.shows("The oven is free"));
+  for (const char* words : {"Member warned", "It was dan", "Reason", "cold soup", "It was eve"}) {
+    INFO(std::string(words));
+    CHECK(ana.shows(words));
+  }
 }
 
 TEST_CASE("search: Ctrl+F selects the old words, which the next ones replace") {

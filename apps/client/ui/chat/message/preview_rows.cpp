@@ -13,6 +13,8 @@
 #include "ui/chat/message/author.h"
 #include "ui/chat/message/link_rules.h"
 #include "ui/chat/message/message_header.h"
+#include "ui/embeds/card_text.h"
+#include "ui/embeds/components.h"
 #include "ui/embeds/embed_list.h"
 #include "ui/rich_text/markdown_blocks.h"
 #include "ui/widgets/avatar.h"
@@ -56,6 +58,16 @@ void draw_text(App& app, Ui& ui, const Message& message, std::string_view words,
     rich_text::draw_markdown(app, ui, message, words, {.size = sizes.text, .emoji_size = sizes.emoji});
 }
 
+// Applications write into cards what people would write into the message. Only the texts of cards show here.
+void draw_text_and_cards(App& app, Ui& ui, const Message& message, const Sizes& sizes) {
+  const std::string_view first = store::words_of(message);
+  draw_text(app, ui, message, first, sizes);
+  for (const std::string_view text : embeds::texts_in_sight(app, message))
+    if (text.data() != first.data()) draw_text(app, ui, message, text, sizes);
+  for (const Embed& embed : message.embeds)
+    if (message.author.bot && embed.type == "rich") embeds::draw_card_text(app, ui, message, embed, 0);
+}
+
 }
 
 void draw_pinned_message(App& app, Ui& ui, const Message& message) {
@@ -79,7 +91,7 @@ void draw_pinned_message(App& app, Ui& ui, const Message& message) {
 void draw_mention(App& app, Ui& ui, const Message& message) {
   draw_row(app, ui, message, LARGE, [&](Ui& ui) {
     draw_author_line(app, ui, message);
-    draw_text(app, ui, message, store::words_or_card(message), LARGE);
+    draw_text_and_cards(app, ui, message, LARGE);
     draw_attachment_count(ui, message, LARGE.note);
   });
 }
@@ -95,7 +107,7 @@ void draw_search_hit(App& app, Ui& ui, const Message& message) {
                    .own_direction());
       ui.label(Text(format::timestamp_label(message.timestamp)).size(11.5f).colour(colours.text_muted));
     });
-    draw_text(app, ui, message, store::words_or_card(message), SMALL);
+    draw_text_and_cards(app, ui, message, SMALL);
     draw_attachment_count(ui, message, SMALL.note);
   });
 }
