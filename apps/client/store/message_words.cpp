@@ -45,8 +45,10 @@ std::vector<std::string_view> card_texts(const Message& message) {
   std::vector<std::string_view> texts;
   for (const auto& embed : message.embeds) {
     if (embed.type != "rich") continue;  // the service adds the others to links
+    if (embed.author) texts.push_back(embed.author->name);
     texts.insert(texts.end(), {embed.title, embed.description});
     for (const auto& field : embed.fields) texts.insert(texts.end(), {field.name, field.value});
+    if (embed.footer) texts.push_back(embed.footer->text);
   }
   add_texts(message.components, texts);
   return texts;

@@ -26,13 +26,9 @@ struct Footer {
 };
 
 Footer footer_of(const Embed& embed) {
-  Footer footer;
-  if (embed.footer) {
-    footer.text = embed.footer->text;
+  Footer footer{.text = footer_text(embed)};
+  if (embed.footer)
     footer.icon = embed.footer->proxy_icon_url.empty() ? embed.footer->icon_url : embed.footer->proxy_icon_url;
-  }
-  if (const std::string time = format::timestamp_label(embed.timestamp); !time.empty())
-    footer.text += (footer.text.empty() ? "" : " • ") + time;
   return footer;
 }
 
@@ -151,6 +147,13 @@ class CardBody {
   const bool is_gallery_;
 };
 
+}
+
+std::string footer_text(const Embed& embed) {
+  std::string text = embed.footer ? embed.footer->text : "";
+  if (const std::string time = format::timestamp_label(embed.timestamp); !time.empty())
+    text += (text.empty() ? "" : " • ") + time;
+  return text;
 }
 
 Response draw_card(App& app, Ui& ui, const Card& card) {

@@ -15,6 +15,8 @@ struct Card {
   bool hidden = false;  // behind a cover
 };
 
+std::string footer_text(const Embed&);  // with the card's time
+
 Response draw_card(App&, Ui&, const Card&);
 
 }

@@ -1,6 +1,7 @@
 #include "ui/chat/actions/message_menu.h"
 
 #include "app/mailbox.h"
+#include "app/messages/mention_names.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/picture_copy.h"
 #include "app/messages/read_marks.h"
@@ -23,6 +24,7 @@
 #include "ui/chat/actions/share_dialog.h"
 #include "ui/chat/message/author.h"
 #include "ui/context_menu/context_menu.h"
+#include "ui/embeds/embed_card.h"
 #include "ui/expression/emoji_popout.h"
 #include "ui/expression/frequent_emoji.h"
 #include "ui/widgets/icons.h"
@@ -110,18 +112,21 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
   if (!started) tell_not_spoken(app, started.error());
 }
 
-// Applications write into cards what people would write into the message.
-std::string text_to_copy(const Message& message) {
+// Applications write into cards what people would write into the message. The message's own text keeps the codes of its
+// mentions, so that it can be pasted into the message box. The texts of cards are copied as they show.
+std::string text_to_copy(const store::Store& store, Message message) {
   std::string text = message.content;
   if (!message.author.bot) return text;
+  for (Embed& embed : message.embeds) embed.footer = {{.text = embeds::footer_text(embed)}};
   for (const std::string_view words : store::card_texts(message))
-    if (!text::trim(words).empty()) text.append(text.empty() ? "" : "\n").append(words);
+    if (!text::trim(words).empty())
+      text.append(text.empty() ? "" : "\n").append(app::with_names(store, message, words));
   return text;
 }
 
 MenuItems marks(App& app, const Message& message) {
   const Snowflake channel = message.channel_id, id = message.id;
-  MenuItems group{copy_item("Copy Text", text_to_copy(message), icons::COPY)};
+  MenuItems group{copy_item("Copy Text", text_to_copy(app.store(), message), icons::COPY)};
   if (!message.reactions.empty())
     group.push_back({.label = "View Reactions",
                      .action = [=](App& app) { open_reactions_list(app, channel, id); },

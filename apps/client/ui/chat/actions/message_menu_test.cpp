@@ -5,6 +5,7 @@
 #include "store/messages.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
+#include "text/format/time_texts.h"
 #include "ui/chat/actions/message_menu.h"
 #include "ui/context_menu/context_menu.h"
 #include "ui/widgets/remote_image.h"
@@ -53,8 +54,14 @@ TEST_CASE("what an application has written into a card is copied, too") {
   constexpr Snowflake CHANNEL{13};
   testing::Client client;
   client.open_channel(CHANNEL);
-  Message message{.id = {99}, .channel_id = CHANNEL, .author = {.id = {5}, .bot = true}, .content = "Done"};
-  message.embeds = {{.type = "rich", .title = "Build 7", .fields = {{.name = "Tests", .value = "passed"}}},
+  Message message{.id = {99}, .channel_id = CHANNEL, .author = {.id = {5}, .bot = true}, .content = "Done, <@7>"};
+  message.mentions = {{.id = {7}, .username = "ada"}};
+  message.embeds = {{.type = "rich",
+                     .title = "Build 7",
+                     .author = {{.name = "The builder"}},
+                     .fields = {{.name = "Begun by", .value = "<@7>"}},
+                     .footer = {{.text = "It ended"}},
+                     .timestamp = "2024-03-01T12:00:00+00:00"},
                     {.type = "link", .title = "A page that the service found"}};
   message.components = {{.type = 17, .components = {{.type = 10, .content = "in 3 minutes"}}}};
   store::apply_message_create(client.app.store(), message);
@@ -66,7 +73,8 @@ TEST_CASE("what an application has written into a card is copied, too") {
   };
   client.screen.frames(2, draw);
   client.screen.click("Copy Text", draw);
-  CHECK(copied == "Done\nBuild 7\nTests\npassed\nin 3 minutes");
+  const std::string time = format::timestamp_label(message.embeds.front().timestamp);
+  CHECK(copied == "Done, <@7>\nThe builder\nBuild 7\nBegun by\n@ada\nIt ended • " + time + "\nin 3 minutes");
 }
 
 TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {
