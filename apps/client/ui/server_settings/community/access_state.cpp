@@ -34,7 +34,9 @@ AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& f
   const JoinMode mode = has_feature(guild, feature::MANUAL_APPROVAL) ? JoinMode::ApplyToJoin
                         : has_feature(guild, feature::DISCOVERABLE)  ? JoinMode::Discoverable
                                                                      : JoinMode::InviteOnly;
-  return {mode, has_feature(guild, feature::RULES_GATE), form};
+  // The service turns the gate on for each application, even for one without rules.
+  const bool has_rules = mode != JoinMode::ApplyToJoin || !form.rules.empty();
+  return {mode, has_rules && has_feature(guild, feature::RULES_GATE), form};
 }
 
 AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now) {
@@ -64,11 +66,10 @@ Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, cons
     return plan;
   }
   if (edited.rules_required && rules.empty()) return std::unexpected(Caption("You need to add one or more rules."));
+  if (edited.rules_required != before.rules_required || before.join_mode == JoinMode::ApplyToJoin)
+    plan.form_enabled = edited.rules_required;
   // Saving the form without its questions ends the applications.
-  if (rules != without_blanks(before.form.rules) || edited.rules_required != before.rules_required ||
-      before.join_mode == JoinMode::ApplyToJoin)
-    plan.form = ScreeningForm{.rules = rules};
-  if (edited.rules_required != before.rules_required) plan.form_enabled = edited.rules_required;
+  if (plan.form_enabled || rules != without_blanks(before.form.rules)) plan.form = ScreeningForm{.rules = rules};
   return plan;
 }
 

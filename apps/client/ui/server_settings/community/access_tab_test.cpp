@@ -46,7 +46,20 @@ TEST_CASE_FIXTURE(Owner,
 
   click("Invite Only");
   ana.click("Save Changes");
-  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({terms})}}));
+  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({terms})}, {"enabled", true}}));
+  CHECK_FALSE(ana.shows(UNSAVED));
+}
+
+TEST_CASE_FIXTURE(Owner, "access: an application without rules ends without asking for rules") {
+  const json::Value features = kitchen()["features"];
+  open("ACCESS");
+  click("Apply to Join");
+  ana.click("Save Changes");
+  click("Invite Only");
+  CHECK(ana.screen.find("Server Rules")->value == "off");
+  ana.click("Save Changes");
+  CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({})}, {"enabled", false}}));
+  CHECK(kitchen()["features"] == features);
   CHECK_FALSE(ana.shows(UNSAVED));
 }
 
