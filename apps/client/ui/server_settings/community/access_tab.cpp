@@ -30,6 +30,12 @@ struct NewRule {
   std::string typed;
 };
 
+// "Apply to Join" begins with these questions. If the user ends an application here, its questions take their place, so
+// that a user who changes their mind finds them again.
+struct FirstQuestions {
+  std::vector<FormQuestion> questions{{.label = std::string(i18n::translate("Why do you want to join our server?"))}};
+};
+
 // The service changes the guild's features when the form is saved. We expect the same until the guild is loaded again.
 void form_saved(App& app, ScreeningForm form, bool is_enabled) {
   const auto route = routes::guild_settings(target(app));
@@ -61,6 +67,8 @@ void save_access(App& app, const AccessState& before, const AccessState& edited)
   add_typed_rule(wanted.form.rules, state<NewRule>(app).typed);
   const auto plan = plan_access_save(before, wanted);
   if (!plan) return app::toast_error(app, plan.error());
+  if (edited.join_mode != JoinMode::ApplyToJoin && !edited.form.questions.empty())
+    state<FirstQuestions>(app).questions = edited.form.questions;
   if (!plan->discoverable && !plan->form) return settings_frame::discard_draft(app);
   if (!plan->discoverable) return send_form(app, before, *plan);
   change_guild_settings(
@@ -70,24 +78,33 @@ void save_access(App& app, const AccessState& before, const AccessState& edited)
        plan->form ? settings_frame::rest_is_lost(FORM_FAILURE) : nullptr});
 }
 
-void draw_join_mode(Ui& ui, AccessState& access, bool is_community) {
+void choose_join_mode(App& app, AccessState& access, const AccessState& saved, JoinMode mode) {
+  const std::vector<FormQuestion>& first = state<FirstQuestions>(app).questions;
+  std::vector<FormQuestion>& questions = access.form.questions;
+  access.join_mode = mode;
+  if (mode == JoinMode::ApplyToJoin && questions.empty()) questions = first;
+  // Otherwise a mere look at "Apply to Join" would count as an unsaved change.
+  if (mode != JoinMode::ApplyToJoin && questions == first) questions = saved.form.questions;
+}
+
+// Returns the mode that was clicked.
+std::optional<JoinMode> draw_join_mode(Ui& ui, JoinMode current, bool is_community) {
+  std::optional<JoinMode> clicked;
   const auto draw_card = [&](JoinMode mode, const Option& option) {
-    const Response card = radio_card(ui, option, access.join_mode == mode);
-    if (card.clicked()) access.join_mode = mode;
+    const Response card = radio_card(ui, option, current == mode);
+    if (card.clicked()) clicked = mode;
     return card;
   };
   subsection_title(ui, "How can people join your server?");
   description(ui, "Keep your server private or open it up for more people to join.");
   ui.space(12);
   draw_card(JoinMode::InviteOnly, {"Invite Only", "People can join your server directly with an invite"});
-  const Response apply =
-      draw_card(JoinMode::ApplyToJoin, {"Apply to Join", "People must submit an application and be approved to join"});
-  if (apply.clicked() && access.form.questions.empty())
-    access.form.questions.push_back({.label = std::string(i18n::translate("Why do you want to join our server?"))});
+  draw_card(JoinMode::ApplyToJoin, {"Apply to Join", "People must submit an application and be approved to join"});
   const Response discover =
       draw_card(JoinMode::Discoverable,
                 {"Discoverable", "Anyone can join your server directly through Server Discovery", is_community});
   if (!is_community) tooltip(discover, "Only Community servers can be discoverable. Enable Community first.");
+  return clicked;
 }
 
 void draw_access_tab(App& app, Ui& ui) {
@@ -104,7 +121,8 @@ void draw_access_tab(App& app, Ui& ui) {
   const bool is_saving =
       is_changing_guild(app) || settings_frame::is_sending(app, routes::save_screening_form(target(app), {}, {}, {}));
   ui.enabled_if(!is_saving, [&](Ui& ui) {
-    draw_join_mode(ui, access, has_feature(*guild, feature::COMMUNITY));
+    if (const auto mode = draw_join_mode(ui, access.join_mode, has_feature(*guild, feature::COMMUNITY)))
+      choose_join_mode(app, access, saved, *mode);
     if (access.join_mode == JoinMode::ApplyToJoin) {
       separator(ui);
       draw_join_application(ui, access.form.questions);

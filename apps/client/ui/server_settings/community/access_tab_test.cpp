@@ -54,6 +54,8 @@ TEST_CASE_FIXTURE(Owner, "access: an application without rules ends without aski
   const json::Value features = kitchen()["features"];
   open("ACCESS");
   click("Apply to Join");
+  click("Enter a question");
+  retype("Tea?");
   ana.click("Save Changes");
   click("Invite Only");
   CHECK(ana.screen.find("Server Rules")->value == "off");
@@ -61,6 +63,25 @@ TEST_CASE_FIXTURE(Owner, "access: an application without rules ends without aski
   CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({})}, {"enabled", false}}));
   CHECK(kitchen()["features"] == features);
   CHECK_FALSE(ana.shows(UNSAVED));
+
+  click("Apply to Join");
+  CHECK(ana.shows("Tea?"));
+}
+
+TEST_CASE_FIXTURE(Owner, "access: a look at another way to join changes nothing, and keeps a written question") {
+  open("ACCESS");
+  click("Apply to Join");
+  CHECK(ana.shows(UNSAVED));
+  click("Invite Only");
+  CHECK_FALSE(ana.shows(UNSAVED));
+
+  click("Apply to Join");
+  click("Enter a question");
+  retype("Tea?");
+  click("Invite Only");
+  CHECK(ana.shows(UNSAVED));
+  click("Apply to Join");
+  CHECK(ana.shows("Tea?"));
 }
 
 TEST_CASE_FIXTURE(Owner, "access: a question keeps what the editor doesn't show") {
