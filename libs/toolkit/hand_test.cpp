@@ -77,7 +77,14 @@ TEST_CASE("what came under a resting pointer doesn't get its next press, unless 
   const Picture page_2{{"next", "Next Page"}, {"row 2", "Ben", ELSEWHERE}};
   const Case cases[] = {
       {"another control", DECLINE, JOIN, "decline "},
-      {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.3},
+      {"another control, seen for too short a moment", DECLINE, JOIN, "decline ", 0.4},
+      {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.5},
+      {"the same one, which now does something else", {{"mute", "Mute"}}, {{"mute", "Unmute"}}, "mute mute ", 0.3},
+      {"the same one, which now must be seen",
+       {{"accept", "Accept"}},
+       {{"accept", "Remove Friend", UNDER_POINTER, true}},
+       "accept ",
+       0.7},
       {"after one that had to be seen", LEAVE, ROW, "leave ", 0.7},
       {"after one that had to be seen, seen as long", LEAVE, ROW, "leave row ", 0.8},
       {"nothing was there before", {{"away", "Close"}}, {{"away", "Close", ELSEWHERE}}, "away "},
@@ -329,7 +336,7 @@ TEST_CASE("a swallowed press doesn't prolong the time") {
   screen.start();
   screen.click();
   screen.frame();
-  for (int i = 0; i < 3; ++i) {
+  for (int i = 0; i < 4; ++i) {
     screen.harness.advance(0.1);
     screen.click();
   }

@@ -2,6 +2,7 @@
 
 #include "app/messages/message_requests.h"
 #include "app/navigation.h"
+#include "app/people/friend_changes.h"
 #include "app/requests.h"
 #include "app/toasts.h"
 #include "backend/commands/relationships.h"
@@ -9,6 +10,7 @@
 #include "backend/events/relationships.h"
 #include "backend/events/requests.h"
 #include "backend/events/session.h"
+#include "store/relationships.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
 #include "toolkit/containers.h"
@@ -85,6 +87,28 @@ TEST_CASE("friends: a request is accepted once, and waits for its answer") {
   home.client.receive(backend::events::FriendChangeDone{BRISTLE});
   home.frames();
   CHECK(home.client.screen.find("Accept"));
+}
+
+TEST_CASE("friends: a second click on \"Accept\" doesn't accept the next request, which has moved there") {
+  ::testing::Server server;
+  for (const char* name : {"ben", "finn"})
+    server.ask(name, "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id));
+  ::testing::SignedIn ana{server, "ana"};
+  app::open_home_page(ana.app, app::HomePage::Friends);
+  ana.click("Pending");
+  ana.screen.move(ana.screen.find("Accept")->rect.center());
+  const auto accepts_finn_after = [&](double seconds) {
+    ana.screen.advance(seconds);
+    ana.screen.press();
+    ana.frame();
+    ana.screen.release();
+    ana.settle();
+    return app::is_changing_friendship(ana.app, server.person("finn").id);
+  };
+  CHECK_FALSE(accepts_finn_after(1));
+  CHECK(store::relationship_type(ana.app.store(), server.person("ben").id) == store::RelationshipType::Friend);
+  CHECK_FALSE(accepts_finn_after(0.35));
+  CHECK(accepts_finn_after(0.5));
 }
 
 TEST_CASE("friends: one who is removed is asked about first") {

@@ -87,7 +87,9 @@ void draw_friend_button(App& app, Ui& ui, const User& user, RelationshipType rel
                          .enabled = look.adds.has_value(),
                          .busy = app::is_changing_friendship(app, user.id),
                          .min_size = {button_width(ui, look.label), HEIGHT}};
-  if (button(ui, look.label, shape).clicked())
+  const Response response = button(ui, look.label, shape);
+  if (relationship == RelationshipType::Friend) response.must_be_seen();
+  if (response.clicked())
     app.later([id = user.id, adds = *look.adds, relationship](App& app) {
       app::change_friendship(app, id, adds, PLACE);
       // Otherwise a second Enter would press "Remove Friend", which replaces "Accept".
