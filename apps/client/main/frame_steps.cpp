@@ -3,6 +3,7 @@
 
 #include "app/account/network_returns.h"
 #include "app/desktop/leaving.h"
+#include "app/desktop/notifications.h"
 #include "app/desktop/tray.h"
 #include "app/desktop/window.h"
 #include "app/forms.h"
@@ -65,6 +66,7 @@ constexpr FrameStep FRAME_STEPS[] = {
     note_activity,
     app::follow_user,
     handle_events,
+    app::announce_messages,
     app::leave_gone_place,
     app::tell_lost_places,
     app::close_gone_forms,

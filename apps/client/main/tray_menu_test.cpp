@@ -153,11 +153,14 @@ TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless it is read
     return id_of(post_message(server.world, server.channel(channel), server.person("ben"),
                               json::object({{"content", content}}))["id"]);
   };
-  server.gateway.drop({});
-  mention(GENERAL, "soup");
+  SUBCASE("the connection was lost") {
+    server.gateway.drop({});
+  }
+  SUBCASE("the connection has stalled") {}
+  mention(PANTRY, "soup");
   const Snowflake read = mention(RECIPES, "leek");
   server.ask("ana", "POST", "/channels/112/messages/" + to_string(read) + "/ack", json::object({}));
-  server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(mention(GENERAL, "salt")));
+  server.ask("ana", "DELETE", "/channels/114/messages/" + to_string(mention(PANTRY, "salt")));
   REQUIRE(server.until([&] { return desktop.heard_notifications() > 0; }));
   CHECK(desktop.notifications()[0].text == "@ana soup");
 }

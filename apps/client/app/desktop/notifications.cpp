@@ -19,6 +19,7 @@
 #include "store/message_words.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "store/read_states.h"
 #include "store/relationships.h"
 #include "store/users.h"
 #include "text/format/system_messages.h"
@@ -63,10 +64,18 @@ bool is_worth_telling(App& app, const Message& message) {
   return own_status(app) != "dnd";
 }
 
-// When the gateway is back, it first repeats the messages, and then says which of them another device has read.
-struct MissedMessages {
+// When a lost or stalled connection is back, the gateway first sends the messages, and then says which of them another
+// device has read.
+struct NewMessages {
   std::vector<Message> list;
 };
+
+void announce(App& app, const Message& message) {
+  auto [sounds, shows, title, text] = announcement_of(app, message);
+  if (sounds) play_cue(app, SoundCue::Message, app.state<prefs::VoicePrefs>().output_volume / 100);
+  if (!shows) return;
+  show_notification(app, std::move(title), std::move(text), {message.channel_id, message.id});
+}
 
 }
 
@@ -84,21 +93,19 @@ Announcement announcement_of(App& app, const Message& message) {
 }
 
 void notify_message(App& app, const Message& message) {
-  if (app.state<Session>().connection != Connection::Connected)
-    return app.state<MissedMessages>().list.push_back(message);
-  auto [sounds, shows, title, text] = announcement_of(app, message);
-  if (sounds) play_cue(app, SoundCue::Message, app.state<prefs::VoicePrefs>().output_volume / 100);
-  if (!shows) return;
-  show_notification(app, std::move(title), std::move(text), {message.channel_id, message.id});
+  app.state<NewMessages>().list.push_back(message);
 }
 
-void notify_missed(App& app) {
-  for (const Message& message : std::exchange(app.state<MissedMessages>().list, {}))
-    if (!is_read_or_gone(app.store(), {message.channel_id, message.id})) notify_message(app, message);
+void announce_messages(App& app, toolkit::Context&) {
+  if (app.state<Session>().connection != Connection::Connected) return;
+  for (const Message& message : std::exchange(app.state<NewMessages>().list, {})) {
+    const Channel* channel = store::channel(app.store(), message.channel_id);  // null: a thread that isn't known yet
+    if (!channel || message.id > store::read_up_to(app.store(), *channel)) announce(app, message);
+  }
 }
 
 void withdraw_notification(App& app, Snowflake message) {
-  std::erase_if(app.state<MissedMessages>().list, [=](const Message& missed) { return missed.id == message; });
+  std::erase_if(app.state<NewMessages>().list, [=](const Message& waiting) { return waiting.id == message; });
   end_notification_of(app, message);
 }
 

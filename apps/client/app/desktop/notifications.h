@@ -14,8 +14,8 @@ struct Announcement {
 };
 
 Announcement announcement_of(App&, const discord::model::Message&);
-void notify_message(App&, const discord::model::Message&);
-void notify_missed(App&);                                             // once the gateway is back
+void notify_message(App&, const discord::model::Message&);            // once everything that has arrived is handled
+void announce_messages(App&, toolkit::Context&);                      // each frame, while the gateway is connected
 void withdraw_notification(App&, discord::model::Snowflake message);  // one that shows, or waits for the gateway
 
 }

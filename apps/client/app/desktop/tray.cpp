@@ -78,6 +78,11 @@ void open_notified_channel(App& app, Snowflake channel) {
   toolkit::click_beside(app.ctx());
 }
 
+bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
+  const store::Channel* channel = store::channel(store, told.channel);
+  return !channel || told.id <= store::read_up_to(store, *channel);
+}
+
 void end_notification(App& app) {
   app.state<LastTold>().message.reset();
   if (auto& icon = app.state<Tray>().icon) icon->end_notification();
@@ -119,11 +124,6 @@ void update_tray(App& app, toolkit::Context& ctx) {
     end_notification(app);
   if (const Badge badge = badge_for(app); badge != tray.badge) show_badge(tray, ctx, badge);
   if (auto labels = labels_of(tray.items); labels != tray.labels) tray.icon->set_menu(tray.labels = std::move(labels));
-}
-
-bool is_read_or_gone(const store::Store& store, const ToldMessage& told) {
-  const store::Channel* channel = store::channel(store, told.channel);
-  return !channel || told.id <= store::read_up_to(store, *channel);
 }
 
 void show_notification(App& app, std::string title, std::string text, const ToldMessage& message) {

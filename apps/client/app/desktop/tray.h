@@ -25,8 +25,6 @@ struct ToldMessage {
   Snowflake channel{}, id{};
 };
 
-bool is_read_or_gone(const store::Store&, const ToldMessage&);
-
 // A click on it opens the channel. The notification ends once the message is read, on any device, or deleted.
 void show_notification(App&, std::string title, std::string text, const ToldMessage&);
 void end_notification_of(App&, Snowflake message);

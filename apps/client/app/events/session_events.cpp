@@ -6,7 +6,6 @@
 #include "app/account/own_status.h"
 #include "app/account/session.h"
 #include "app/changes.h"
-#include "app/desktop/notifications.h"
 #include "app/memory_trims.h"
 #include "app/messages/chat_sight.h"
 #include "app/navigation.h"
@@ -51,7 +50,6 @@ struct Reported {
     gateway_returned(app);
     net_images::forget_failures();
     become(Connection::Connected);
-    notify_missed(app);
   }
   void operator()(const gateway::Disconnected& disconnected) const {
     log::warn(LOG, "gateway: disconnected: {}", disconnected.reason);
