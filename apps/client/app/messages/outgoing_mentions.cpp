@@ -12,6 +12,7 @@
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "store/relationships.h"
 #include "store/users.h"
 
 namespace app {
@@ -84,7 +85,7 @@ std::vector<Target> role_targets(const store::Store& store, std::optional<Snowfl
   return targets;
 }
 
-// The latest writers first, then the member list, then everybody else who is known.
+// The latest writers first, then the member list, then friends, then everybody else who is known.
 void add_guild_members(const store::Store& store, Snowflake guild, Snowflake channel, auto&& add) {
   if (const store::HistoryState* history = store::history(store, channel)) {
     for (const Message& message : history->messages | std::views::reverse) {
@@ -99,8 +100,11 @@ void add_guild_members(const store::Store& store, Snowflake guild, Snowflake cha
       if (const auto* member = std::get_if<store::ListedMember>(&item)) add(member->user, member->nick);
     }
   }
-  if (const auto* members = store::members_of(store, guild)) {
+  const auto* members = store::members_of(store, guild);
+  if (!members) return;
+  for (const bool only_friends : {true, false}) {
     for (const auto& [id, member] : *members) {
+      if (only_friends && store::relationship_type(store, id) != RelationshipType::Friend) continue;
       if (const User* user = store::user(store, id)) add(*user, member.nick);
     }
   }

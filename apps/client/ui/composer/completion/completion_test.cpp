@@ -1,10 +1,14 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "backend/commands/messages.h"
+#include "base/json/reader.h"
 #include "shellglue/accessible_tree.h"
 #include "store/channels.h"
+#include "store/members.h"
 #include "store/messages.h"
 #include "store/names.h"
+#include "store/relationships.h"
 #include "toolkit/widget_details.h"
 #include "ui/composer/completion/suggestions.h"
 #include "ui/composer/composer_test.h"
@@ -176,6 +180,20 @@ TEST_CASE_FIXTURE(Fixture, "who writes meanwhile doesn't change whom Enter menti
   frames();
   key(Key::Enter);
   CHECK(text() == selected + " ");
+}
+
+TEST_CASE_FIXTURE(Fixture, "a friend comes before strangers of similar names, also if the friend has been quiet") {
+  auto& store = client.app.store();
+  constexpr Snowflake FRIEND{9'020};
+  for (uint64_t id = 9'000; id < 9'040; ++id) {
+    const std::string member = fmt::format(R"({{"user": {{"id": "{}", "username": "rosa{}"}}}})", id, id);
+    json::Reader reader(member);
+    store::apply_member_update(store, *store::guild_of(store, channel), reader, store::AsOf::now());
+  }
+  store::set_relationship_type(store, FRIEND, store::RelationshipType::Friend, store::AsOf::now());
+  type("@ros");
+  key(Key::Tab);
+  CHECK(text() == "<@" + to_string(FRIEND) + "> ");
 }
 
 }
