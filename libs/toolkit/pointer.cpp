@@ -271,19 +271,14 @@ int Pointer::count_click(const Press& press, const event::PointerPress& release,
   const bool again = last_click_.button == release.button && last_click_.widget == widget &&
                      now - last_click_.time <= DOUBLE_CLICK_SECONDS && last_click_.count < 3;
   const WidgetRecord* clicked = state_.before.find(widget);
-  last_click_ = {release.button,
-                 place,
-                 under.layer,
-                 widget,
-                 now,
-                 again ? last_click_.count + 1 : 1,
-                 clicked && clicked->must_be_seen};
+  const int count = again ? last_click_.count + 1 : 1;
+  last_click_ = {release.button, place, under.layer, widget, now, count, clicked && clicked->must_be_seen};
   clicks_.push_back(last_click_);
   if (widget.value) {
-    const bool is_double = last_click_.count == 2 && release.button == PointerButton::Primary;
+    const bool is_double = count == 2 && release.button == PointerButton::Primary;
     happenings_.push_back({widget, for_button(CLICKED, release.button) | (is_double ? DOUBLE_CLICKED : 0), {}});
   }
-  return last_click_.count;
+  return count;
 }
 
 // Only the primary button drags. If nothing there takes clicks, the drag starts with the press.
