@@ -171,7 +171,8 @@ void jump_to_unread(App& app) {
   auto& marker = app.state<UnreadMarker>();
   if (!channel || !marker.shown || !marker.read_to) return;
   marker.shown = false;
-  begin_jump(app, *channel, {.message = marker.read_to, .leads_behind = true});
+  const Snowflake before_first{channel->value - 1};  // no message is older than its channel
+  begin_jump(app, *channel, {.message = std::max(*marker.read_to, before_first), .leads_behind = true});
 }
 
 void history_arrived(App& app, Snowflake channel) {

@@ -125,6 +125,23 @@ TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads to the first of a tho
   CHECK(ana.shows("line 100."));
 }
 
+TEST_CASE("the bar of new messages leads to the first one of a conversation that was never read") {
+  testing::Server server;
+  const json::Value recipients = json::list({to_string(server.person("ana").id)});
+  const auto made = server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", recipients}}));
+  const Snowflake conversation = id_of(made.body["id"]);
+  for (int i = 0; i < 200; ++i)
+    post_message(server.world, server.channel(conversation), server.person("ben"),
+                 json::object({{"content", fmt::format("line {}.", i)}}));
+  testing::SignedIn ana{server, "ana"};
+  ana.app.later([=](app::App& app) { app::open_view(app, {}, conversation); });
+  ana.settle();
+  ana.app.later(app::jump_to_unread);
+  CHECK(ana.shows("line 0."));
+  const auto asked = server.seen("/channels/" + to_string(conversation) + "/messages");
+  CHECK(std::ranges::none_of(asked, [](const Seen& seen) { return seen.path.ends_with("around=0"); }));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread until it shows") {
   const auto is_unread = [&] { return store::has_unread_messages(ana.app.store(), GENERAL); };
   look_around();
