@@ -36,7 +36,7 @@ AccessState read_access_state(const GuildSettings& guild, const ScreeningForm& f
                                                                      : JoinMode::InviteOnly;
   // The service turns the gate on for each application, even for one without rules.
   const bool has_rules = mode != JoinMode::ApplyToJoin || !form.rules.empty();
-  return {mode, has_rules && has_feature(guild, feature::RULES_GATE), form};
+  return {mode, has_rules && has_feature(guild, feature::RULES_GATE), form, has_feature(guild, feature::DISCOVERABLE)};
 }
 
 AccessState merge_access(const AccessState& before, const AccessState& edited, const AccessState& now) {
@@ -49,13 +49,14 @@ AccessState merge_access(const AccessState& before, const AccessState& edited, c
   return {mode,
           has_switch ? merged(before.rules_required, edited.rules_required, now.rules_required) : now.rules_required,
           {base::merged_list(before.form.rules, now.form.rules, edited.form.rules),
-           base::merged_list(before.form.questions, now.form.questions, edited.form.questions)}};
+           base::merged_list(before.form.questions, now.form.questions, edited.form.questions)},
+          now.is_discoverable};
 }
 
 Result<AccessSavePlan, Caption> plan_access_save(const AccessState& before, const AccessState& edited) {
   AccessSavePlan plan;
   const bool discoverable = edited.join_mode == JoinMode::Discoverable;
-  if (discoverable != (before.join_mode == JoinMode::Discoverable)) plan.discoverable = discoverable;
+  if (edited.join_mode != before.join_mode && discoverable != before.is_discoverable) plan.discoverable = discoverable;
 
   const std::vector<std::string> rules = without_blanks(edited.form.rules);
   if (edited.join_mode == JoinMode::ApplyToJoin) {

@@ -17,6 +17,7 @@ struct AccessState {
   JoinMode join_mode = JoinMode::InviteOnly;
   bool rules_required = false;
   ScreeningForm form{};
+  bool is_discoverable = false;  // a server in Discovery can also have applications
 
   bool operator==(const AccessState&) const = default;
 };

@@ -68,6 +68,17 @@ TEST_CASE_FIXTURE(Owner, "access: an application without rules ends without aski
   CHECK(ana.shows("Tea?"));
 }
 
+TEST_CASE_FIXTURE(Owner, "access: a server in Discovery leaves it when its applications end with \"Invite Only\"") {
+  kitchen().set("features", list({"COMMUNITY", "DISCOVERABLE"}));
+  const json::Value question = object({{"field_type", "TEXT_INPUT"}, {"label", "Tea?"}, {"required", true}});
+  server.ask("ana", "PATCH", FORM, object({{"form_fields", list({question})}, {"enabled", true}}));
+  open("ACCESS");
+  click("Invite Only");
+  ana.click("Save Changes");
+  CHECK(kitchen()["features"] == list({"COMMUNITY"}));
+  CHECK(ana.screen.find("Invite Only")->value == "on");
+}
+
 TEST_CASE_FIXTURE(Owner, "access: a look at another way to join changes nothing, and keeps a written question") {
   open("ACCESS");
   click("Apply to Join");
