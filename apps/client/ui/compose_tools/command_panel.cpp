@@ -33,12 +33,12 @@ namespace {
 struct PendingCommand {
   std::shared_ptr<const SlashCommand> command;
   std::vector<std::string> values;  // one for each option
-  bool is_open = true;              // false: it was refused, and waits until the user chooses it again
 };
 
 // What the user has filled in is kept for each login and channel, like a draft, while they are elsewhere.
 struct PendingCommands {
   std::map<Snowflake, PendingCommand> by_channel;
+  std::map<Snowflake, PendingCommand> refused;  // the last one of each channel that waits until it is chosen again
 };
 
 struct Panel {
@@ -64,13 +64,13 @@ bool is_same(const SlashCommand& one, const SlashCommand& other) {
          command_display_name(one) == command_display_name(other);
 }
 
-// A command that is refused or gets no answer comes back with what was typed. If the user is writing something else
-// there by then, it waits until they choose the command again.
+// A command that is refused or gets no answer comes back with what was typed. If the user is writing a message or
+// another command there by then, it waits until they choose the command again.
 void send_command_use(App& app, const routes::Route<>& route, const std::string& nonce, Snowflake channel,
                       const PendingCommand& pending) {
-  interactions::on_failure(app, nonce, [channel, failed = pending](App& app) mutable {
-    failed.is_open = app::draft(app, channel).text.empty();
-    if (!pending_in(app, channel)) put_pending(app, channel, failed);
+  interactions::on_failure(app, nonce, [channel, pending](App& app) {
+    if (!pending_in(app, channel) && app::draft(app, channel).text.empty()) return put_pending(app, channel, pending);
+    app::login_state<PendingCommands>(app).refused.insert_or_assign(channel, pending);
   });
   interactions::send(app, route, nonce, "Couldn't run the command: {error}");
 }
@@ -237,8 +237,9 @@ void draw_options(App& app, Ui& ui, Snowflake channel, Wishes& wishes) {
 bool open_command_panel(App& app, Snowflake channel, std::shared_ptr<const SlashCommand> command,
                         std::string_view words) {
   std::vector<std::string> values(command->options.size());
-  if (const PendingCommand* refused = pending_in(app, channel); refused && is_same(*refused->command, *command))
-    values = refused->values;
+  auto& refused = app::login_state<PendingCommands>(app).refused;
+  if (const auto found = refused.find(channel); found != refused.end() && is_same(*found->second.command, *command))
+    values = refused.extract(found).mapped().values;
   const auto written = std::ranges::find_if(command->options, is_written_in);
   const bool takes_words = written != command->options.end();
   if (takes_words && !words.empty()) values[size_t(written - command->options.begin())] = words;
@@ -253,8 +254,7 @@ void close_command_panel(App& app, Snowflake channel) {
 }
 
 bool is_command_panel_open(App& app, Snowflake channel) {
-  const PendingCommand* pending = pending_in(app, channel);
-  return pending && pending->is_open;
+  return pending_in(app, channel) != nullptr;
 }
 
 void draw_command_panel(App& app, Ui& ui, Snowflake channel) {

@@ -185,11 +185,20 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
   ana.key(Key::Enter);
   server.weather = {};
-  ana.type("what now");
+  std::string written;
+  SUBCASE("a message") {
+    ana.type("what now");
+    written = "what now";
+  }
+  SUBCASE("another command") {
+    enter("/pantry shelf add");
+    ana.type("salt");
+    written = R"(Noted: pantry shelf add item="salt")";
+  }
   server.release();
   server.settle();
-  CHECK(draft() == "what now");
   ana.key(Key::Enter);
+  CHECK(last_message() == written);
   enter("/timer");
   ana.key(Key::Enter);
   CHECK(last_message() == "Noted: timer minutes=12");
