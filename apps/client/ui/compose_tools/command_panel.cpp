@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "app/account/login_state.h"
+#include "app/keyboard.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
 #include "app/messages/send_message.h"
@@ -64,12 +65,15 @@ bool is_same(const SlashCommand& one, const SlashCommand& other) {
          command_display_name(one) == command_display_name(other);
 }
 
-// A command that is refused or gets no answer comes back with what was typed. If the user is writing a message or
-// another command there by then, it waits until they choose the command again.
+// A command that is refused or gets no answer comes back with what was typed. If the user has been writing a message or
+// another command there since, it waits until they choose the command again. Otherwise it would take the words of their
+// next message, and Enter would run it with them.
 void send_command_use(App& app, const routes::Route<>& route, const std::string& nonce, Snowflake channel,
                       const PendingCommand& pending) {
-  interactions::on_failure(app, nonce, [channel, pending](App& app) {
-    if (!pending_in(app, channel) && app::draft(app, channel).text.empty()) return put_pending(app, channel, pending);
+  interactions::on_failure(app, nonce, [channel, pending, asked = app::now(app).actions](App& app) {
+    const app::Moment now = app::now(app);
+    const bool has_written = !app::draft(app, channel).text.empty() || (now.chat == channel && now.actions != asked);
+    if (!has_written && !pending_in(app, channel)) return put_pending(app, channel, pending);
     app::login_state<PendingCommands>(app).refused.insert_or_assign(channel, pending);
   });
   interactions::send(app, route, nonce, "Couldn't run the command: {error}");

@@ -185,10 +185,14 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
   server.weather = [](const auto&) { return discord::testing::Fate::LateAnswer; };
   ana.key(Key::Enter);
   server.weather = {};
-  std::string written;
+  std::string written, rest;
   SUBCASE("a message") {
     ana.type("what now");
     written = "what now";
+  }
+  SUBCASE("the next message after one") {
+    enter("what now");
+    written = rest = "and then";
   }
   SUBCASE("another command") {
     enter("/pantry shelf add");
@@ -197,6 +201,7 @@ TEST_CASE_FIXTURE(Kitchen, "a command refused to somebody who writes again is fi
   }
   server.release();
   server.settle();
+  ana.type(rest);
   ana.key(Key::Enter);
   CHECK(last_message() == written);
   enter("/timer");
