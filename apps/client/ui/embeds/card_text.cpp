@@ -4,6 +4,7 @@
 #include <cmath>
 #include <span>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
 #include "media/image_addresses.h"
 #include "style/fonts.h"
@@ -80,9 +81,10 @@ class CardText {
     constexpr float ICON = 24, ICON_ROOM = 32;
     ui_.space(GAP);
     const std::string& icon = author.proxy_icon_url.empty() ? author.icon_url : author.proxy_icon_url;
+    const std::string name = app::shown_text(author.name);
     const FontSpec font = fonts::bold(14);
     const float indent = icon.empty() ? 0 : ICON_ROOM;
-    const float name_width = std::ceil(text_width(ui_, author.name, font));
+    const float name_width = std::ceil(text_width(ui_, name, font));
     const Vec2 size{std::min(name_width + indent, widest_), icon.empty() ? 22.f : ICON};
     const Response row = ui_.allocate(size);
     const Colour colour = palette::current().header_primary;
@@ -91,12 +93,12 @@ class CardText {
       Image{.uri = media::still_image_url(icon), .corners = CornerRadii::same(ICON / 2)}.paint(ui_, circle);
     }
     const float left = row.rect.min.x + indent;
-    paint_line(ui_, {left, row.rect.center().y}, author.name, font, colour, row.rect.max.x - left);
-    if (author.url.empty()) return void(row.describe(WidgetNode::Label, author.name));
+    paint_line(ui_, {left, row.rect.center().y}, name, font, colour, row.rect.max.x - left);
+    if (author.url.empty()) return void(row.describe(WidgetNode::Label, name));
     const Response link = ui_.interact({{left, row.rect.min.y}, row.rect.max}, row.id.with("link"), Sense::clicks());
     const float bottom = row.rect.max.y - 1;
     if (is_lit(link)) ui_.painter().rect({{left, bottom - 1}, {row.rect.max.x, bottom}}, {}, colour);
-    if (link.hand().describe(WidgetNode::Link, author.name).clicked()) ui_.ctx().open_url(author.url);
+    if (link.hand().describe(WidgetNode::Link, name).clicked()) ui_.ctx().open_url(author.url);
   }
 
   void title() {

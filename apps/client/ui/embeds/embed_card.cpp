@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/messages/mention_names.h"
 #include "media/image_addresses.h"
 #include "style/colour_math.h"
 #include "style/fonts.h"
@@ -26,7 +27,7 @@ struct Footer {
 };
 
 Footer footer_of(const Embed& embed) {
-  Footer footer{.text = footer_text(embed)};
+  Footer footer{.text = app::shown_text(footer_text(embed))};
   if (embed.footer)
     footer.icon = embed.footer->proxy_icon_url.empty() ? embed.footer->icon_url : embed.footer->proxy_icon_url;
   return footer;

@@ -5,6 +5,7 @@
 #include "backend/commands/requests.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
+#include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "ui/embeds/components.h"
@@ -181,6 +182,19 @@ TEST_CASE("a card's author is a link for the keyboard too, and no stop for it wi
     if (const auto link = std::exchange(ctx.output().open_url, {})) opened = link->url;
   });
   CHECK(opened == "https://example.com/ada");
+}
+
+TEST_CASE("no text of a card shows an invite's code to those who watch a stream") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"5","username":"bot","bot":true},"timestamp":"",)"
+                R"("content":"","embeds":[{"type":"rich","author":{"name":"By discord.gg/aB-3"},)"
+                R"("title":"discord.gg/aB-3","description":"discord.gg/aB-3",)"
+                R"("footer":{"text":"More at discord.gg/aB-3"}}]})");
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  screen.frame();
+  CHECK(screen.client.screen.find("By discord.gg/•••"));
+  for (const auto& part : screen.client.screen.texts()) CHECK_FALSE(part.text.contains("aB-3"));
+  prefs::set_applied(before);
 }
 
 TEST_CASE("a select menu shows the placeholder that it has, and takes keys once the mouse has opened it") {
