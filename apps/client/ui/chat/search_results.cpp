@@ -1,12 +1,14 @@
 #include "ui/chat/search_results.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 #include <fmt/format.h>
 
 #include "app/messages/chat_sight.h"
 #include "app/messages/message_actions.h"
+#include "app/settings/plugin_effects.h"
 #include "store/channels.h"
 #include "store/names.h"
 #include "style/fonts.h"
@@ -34,6 +36,11 @@ struct Told {
 
 Id jump_id(const Message& hit) {
   return Id::of("search_hit", hit.id);
+}
+
+auto shown_hits(App& app, const Hits& hits) {
+  return std::views::filter(hits->found.messages,
+                            [&app](const Message& hit) { return !app::hides_messages_of(app, hit.author.id); });
 }
 
 std::string title(const Hits& hits) {
@@ -101,9 +108,9 @@ void draw_hit(App& app, Ui& ui, const Message& hit) {
   ui.space(10);
 }
 
-void draw_found(App& app, Ui& ui, std::span<const Message> hits) {
+void draw_found(App& app, Ui& ui, const Hits& hits) {
   Rows rows(ui, {.id = Id::of("search_hits"), .name = i18n::translate("Messages")});
-  for (const Message& hit : hits) {
+  for (const Message& hit : shown_hits(app, hits)) {
     rows.begin_row(jump_id(hit));
     draw_hit(app, ui, hit);
   }
@@ -126,23 +133,25 @@ void tell_title(App& app, Context& ctx, const Search& search, const Hits& hits) 
 // The keyboard stays in the search field, where the user may add a word. Arrow down moves it to the first result.
 void follow_arrow_down(App& app, Context& ctx, const Hits& hits) {
   const bool is_writing = ctx.focused() && !search::is_field_alone(app);
-  if (!hits || hits->found.messages.empty() || is_writing || open_layers::any(ctx)) return;
-  if (ctx.input().consume(Key::ArrowDown)) ctx.request_focus(jump_id(hits->found.messages.front()));
+  if (!hits || is_writing || open_layers::any(ctx)) return;
+  auto shown = shown_hits(app, hits);
+  if (!shown.empty() && ctx.input().consume(Key::ArrowDown)) ctx.request_focus(jump_id(shown.front()));
 }
 
 void draw_hits(App& app, Ui& ui, const Hits& hits) {
   ui.spacing().y = 4;
+  const bool has_older = hits && !hits->found.messages.empty() && hits->found.total > hits->listed;
   const bool is_indexing = hits.error && hits.error->text == STILL_INDEXING;
   if (!hits && !hits.error) {
     ui.space(30);
     ui.centered_column([](Ui& ui) { ui.spinner(); });
   } else if (not_loaded(ui, hits, {.failure = is_indexing ? STILL_INDEXING : "{e}"})) {
     if (hits.again && *hits.again) app.state<Told>() = {};
-  } else if (hits->found.messages.empty()) {
+  } else if (!has_older && shown_hits(app, hits).empty()) {
     label(ui, "No results. Try a different search.", fonts::plain(14), palette::current().text_muted);
   } else {
-    draw_found(app, ui, hits->found.messages);
-    if (hits->found.total > hits->listed && text_link(ui, "Load more").clicked()) app.later(search::load_older_hits);
+    draw_found(app, ui, hits);
+    if (has_older && text_link(ui, "Load more").clicked()) app.later(search::load_older_hits);
   }
 }
 

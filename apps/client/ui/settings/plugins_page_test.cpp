@@ -9,6 +9,7 @@
 #include "app/settings/account_document.h"
 #include "app/settings/plugins.h"
 #include "app/wishes/settings.h"
+#include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
 #include "store/messages.h"
 #include "store/read_states.h"
@@ -26,6 +27,13 @@ struct Plugins {
 
   void enable(const plindor::Plugin& plugin) {
     std::ranges::find(host.entries, &plugin, &plindor::PluginEntry::plugin)->enabled = true;
+  }
+
+  void ignore(testing::SignedIn& who) {
+    const std::string ignored =
+        json::to_text(json::object({{"id", who.app.store()->me->id}, {"type", 1}, {"user_ignored", true}}));
+    json::Reader reader(ignored);
+    store::apply_relationship(ana.app.store(), reader, store::AsOf::now());
   }
 
   store::Snowflake channel() { return *app::place(ana.app).channel; }
@@ -120,10 +128,7 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes away an ignored pe
   ana.app.later([&, id = newest().id](app::App& app) { app::start_reply(app, channel(), id); });
   server.settle();
   send(ana, "my own");
-  const std::string ignored =
-      json::to_text(json::object({{"id", ben.app.store()->me->id}, {"type", 1}, {"user_ignored", true}}));
-  json::Reader reader(ignored);
-  store::apply_relationship(ana.app.store(), reader, store::AsOf::now());
+  ignore(ben);
   CHECK(ana.shows("hear me"));
 
   enable(NO_BLOCKED_MESSAGES);
@@ -132,6 +137,36 @@ TEST_CASE_FIXTURE(Plugins, "plug-ins: NoBlockedMessages takes away an ignored pe
   CHECK(ana.shows("•••"));
   ana.click("Inbox");
   CHECK(ana.shows("Nobody's mentioned you yet."));
+}
+
+TEST_CASE_FIXTURE(Plugins,
+                  "plug-ins: NoBlockedMessages lists an ignored person's messages neither as pins nor as hits") {
+  using namespace discord::testing;
+  const auto post = [&](const char* author, const char* text) {
+    const json::Value message =
+        post_message(server.world, server.channel(RECIPES), server.person(author), json::object({{"content", text}}));
+    server.ask("ana", "PUT", "/channels/112/messages/pins/" + std::string(message["id"].text()));
+  };
+  post("cleo", "nettle soup");
+  for (int i = 0; i < 25; ++i) post("ben", "nettle tea");
+  ignore(ben);
+  enable(NO_BLOCKED_MESSAGES);
+  app::open_channel(ana.app, RECIPES);
+  ana.click("Pinned Messages");
+  CHECK(ana.shows("nettle soup"));
+  CHECK_FALSE(ana.shows("nettle tea"));
+  app::open_channel(ana.app, GENERAL);
+
+  ana.key(toolkit::Key::F, {.ctrl = true, .command = true});
+  ana.type("nettle");
+  ana.key(toolkit::Key::Enter);
+  CHECK(ana.shows("26 Results"));
+  CHECK_FALSE(ana.shows("nettle tea"));
+  CHECK_FALSE(ana.shows("No results"));
+  ana.click("Load more");
+  ana.key(toolkit::Key::ArrowDown);
+  ana.key(toolkit::Key::Enter);
+  CHECK(channel() == RECIPES);
 }
 
 TEST_CASE_FIXTURE(Plugins, "plug-ins: the rooms draw theirs only while they are on") {

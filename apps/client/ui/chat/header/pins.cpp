@@ -6,6 +6,7 @@
 #include "app/messages/message_copies.h"
 #include "app/navigation.h"
 #include "app/pages.h"
+#include "app/settings/plugin_effects.h"
 #include "base/json/reader.h"
 #include "discord/routes/messages.h"
 #include "store/channels.h"
@@ -145,6 +146,8 @@ void draw_nothing(App& app, Ui& ui, Snowflake channel) {
 
 void draw_contents(App& app, Ui& ui, PinsPopout& popout) {
   const auto pins = load(app, *popout.channel);
+  if (pins)
+    std::erase_if(pins->messages, [&](const Message& pin) { return app::hides_messages_of(app, pin.author.id); });
   if (pins && !pins->messages.empty()) return draw_pins(app, ui, pins->messages);
   if (pins) return draw_nothing(app, ui, *popout.channel);
   Frame{.inner = {.left = 16, .right = 16, .bottom = 16}}.show(ui, [&](Ui& ui) { not_loaded(ui, pins); });
