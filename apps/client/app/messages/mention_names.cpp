@@ -84,6 +84,10 @@ std::string shown_text(std::string_view text) {
   }
 }
 
+std::string_view shown_invite_code(std::string_view code) {
+  return prefs::applied().hides_invites() && !code.empty() ? "•••" : code;
+}
+
 std::string with_names(const store::Store& store, const Message& message, std::string_view text) {
   const bool is_mixed = text::runs_from_right(text);
   std::string plain;

@@ -26,6 +26,7 @@ std::string mention_to_plain_text(const store::Store&, const Message&, std::stri
 
 // While the user streams, invite links show without their codes.
 std::string shown_text(std::string_view);
+std::string_view shown_invite_code(std::string_view code);  // the same for a code without its link
 
 // Names and times in place of the service's codes.
 std::string with_names(const store::Store&, const Message&, std::string_view text);

@@ -5,6 +5,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "store/guilds.h"
 #include "store/names.h"
 #include "style/colour_math.h"
@@ -75,7 +76,7 @@ void draw_time(Ui& ui, const Rect& cell, Id id, std::optional<int64_t> unix_ms) 
 
 void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
   const auto& colours = palette::current();
-  const format::JoinMethod method = format::join_method(member.invite_code, member.join_source);
+  const format::JoinMethod method = format::join_method(app::shown_invite_code(member.invite_code), member.join_source);
   const float indent = method.by_link ? 26 : 10;
   const Rect pill = pill_at(cell.min.x, cell, indent + text_width(ui, method.text, fonts::plain(13)) + 10);
   ui.painter().rect(pill, CornerRadii::same(6), palette::faint(20), {1, palette::faint(31)});

@@ -5,6 +5,7 @@
 #include "discord/routes/members.h"
 #include "discord/testing/edits.h"
 #include "discord/testing/furniture.h"
+#include "local/prefs/applied.h"
 #include "testing/signed_in.h"
 #include "ui/guild_pages/guild_pages.h"
 #include "ui/guild_pages/members_state.h"
@@ -72,6 +73,16 @@ TEST_CASE("the members page waits until the service has indexed the server, and 
   ana.click("Sort: Newest members");
   ana.click("Oldest accounts");
   CHECK(ana.app.state<MemberSearch>().rows.front().user.username == "ana");
+}
+
+TEST_CASE("the members page shows by which invite people came, but not in Streamer Mode") {
+  testing::Server server;
+  make_community(server, 0);
+  testing::SignedIn ana{server, "ana"};
+  ana.click("Members");
+  CHECK(ana.shows("kitchen"));
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  CHECK_FALSE(ana.shows("kitchen"));
 }
 
 TEST_CASE("the members page follows who joins and leaves, and stays where it is") {

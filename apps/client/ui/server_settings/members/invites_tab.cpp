@@ -1,8 +1,8 @@
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "app/pages.h"
 #include "discord/routes/invites.h"
-#include "local/prefs/applied.h"
 #include "store/channels.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -65,8 +65,7 @@ void draw_row(App& app, Ui& ui, const InviteList& list, const ActiveInvite& invi
   const Channel* channel = store::channel(app.store(), invite.channel.id);
   if (at.has_inviter())
     paint_inviter(ui, row, invite, !names_channel ? "" : channel ? channel->name : invite.channel.name);
-  const std::string_view code = prefs::applied().hides_invites() ? "•••" : std::string_view(invite.code);
-  paint_cell(ui, row.at(at.code), code, at.uses - at.code - 8);
+  paint_cell(ui, row.at(at.code), app::shown_invite_code(invite.code), at.uses - at.code - 8);
   const std::string uses =
       invite.max_uses ? fmt::format("{}/{}", invite.uses, invite.max_uses) : std::to_string(invite.uses);
   paint_cell(ui, row.at(at.uses), uses, at.expires - at.uses - 4);

@@ -11,10 +11,6 @@ using namespace discord::testing;
 TEST_CASE("invites: a revoked invite goes once the server agrees") {
   testing::ServerSettingsTab tab("INVITES");
   CHECK(tab.ana.shows("0/10"));
-  REQUIRE(tab.ana.shows("potluck"));
-  prefs::set_applied({.streamer = {.streamer_mode = true}});
-  CHECK_FALSE(tab.ana.shows("potluck"));
-  prefs::set_applied({});
   tab.server.fault("/invites/potluck", {.status = 403, .code = 50013});
 
   tab.ana.click("potluck: Revoke invite");
@@ -24,6 +20,21 @@ TEST_CASE("invites: a revoked invite goes once the server agrees") {
   CHECK_FALSE(tab.ana.shows("potluck"));
   CHECK(tab.ana.shows("∞"));
   CHECK(tab.last_audit_action() == 42);
+}
+
+TEST_CASE("invites: Streamer Mode hides their codes") {
+  testing::ServerSettingsTab tab;
+  constexpr std::pair<const char*, const char*> PAGES[] = {
+      {"INVITES", "potluck"}, {"MEMBERS", "kitchen"}, {"BOOST_PERKS", "kitchen-table"}};
+  for (const auto& [page, code] : PAGES) {
+    INFO(std::string(page));
+    prefs::set_applied({});
+    tab.open(page);
+    CHECK(tab.ana.shows(code));
+    prefs::set_applied({.streamer = {.streamer_mode = true}});
+    CHECK_FALSE(tab.ana.shows(code));
+    CHECK(tab.ana.shows("•••"));
+  }
 }
 
 TEST_CASE("invites: one that another moderator has revoked goes like any other") {

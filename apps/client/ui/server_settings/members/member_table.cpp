@@ -5,6 +5,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "store/members.h"
 #include "store/names.h"
 #include "style/colour_math.h"
@@ -106,7 +107,7 @@ void draw_join_method(Ui& ui, const Rect& cell, const FoundMember& member) {
   const Id id = Id::of("join_method", member.user.id);
   const uint64_t source = member.join_source.value_or(0);
   if (source == BY_INVITE && !member.invite_code.empty())
-    return draw_two_lines(ui, cell, id, member.invite_code, i18n::translate("By Invite"));
+    return draw_two_lines(ui, cell, id, app::shown_invite_code(member.invite_code), i18n::translate("By Invite"));
   const auto& [title, text] = JOIN_METHODS[source < std::size(JOIN_METHODS) ? source : 0];
   draw_two_lines(ui, cell, id, i18n::translate(title), i18n::translate(text));
 }

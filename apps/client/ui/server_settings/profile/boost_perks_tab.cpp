@@ -1,9 +1,11 @@
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "app/pages.h"
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "discord/routes/guild_settings.h"
+#include "local/prefs/applied.h"
 #include "store/guilds.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -117,7 +119,7 @@ void draw_vanity_editor(App& app, Ui& ui) {
     label(ui, prefix, fonts::plain(14), palette::current().text_muted);
     VanityEdit& edit = state<VanityEdit>(app);
     edit.saved = saved->code;
-    std::string typed = edit.code.value_or(saved->code);
+    std::string typed = edit.code.value_or(prefs::applied().hides_invites() ? "" : saved->code);
     const float room = ui.available_width() - ui.spacing().x - button_width(ui, "Save");
     const FieldAnswer field = text_field(ui, {.text = typed,
                                               .id = Id::of("vanity_code"),
@@ -135,7 +137,7 @@ void draw_vanity_editor(App& app, Ui& ui) {
   if (saved->code.empty()) return;
   ui.space(6);
   description(ui, i18n::translate_format("{link} has been used {uses} times.",
-                                         {{"link", prefix + saved->code}, {"uses", saved->uses}}));
+                                         {{"link", app::shown_text(prefix + saved->code)}, {"uses", saved->uses}}));
 }
 
 void draw_boost_perks_tab(App& app, Ui& ui) {

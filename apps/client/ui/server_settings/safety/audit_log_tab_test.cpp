@@ -3,6 +3,7 @@
 #include "base/json/parse.h"
 #include "base/json/reader.h"
 #include "discord/testing/audit.h"
+#include "local/prefs/applied.h"
 #include "testing/server_settings.h"
 #include "ui/server_settings/safety/audit_sentences.h"
 
@@ -73,6 +74,14 @@ TEST_CASE("audit log: a change reads as a line") {
       {{"topic", {}, Value(std::string(159, 'x') + "äö")}, "Topic: " + std::string(159, 'x') + "ä…"},
   };
   for (const auto& [change, line] : CASES) CHECK(audit_change_text(change) == line);
+}
+
+TEST_CASE_FIXTURE(Owner, "audit log: Streamer Mode hides the codes of invites") {
+  const json::Value entry = *json::parse(R"({"action_type": 40, "changes": [{"key": "code", "new_value": "abc"}]})");
+  CHECK(sentence(ana.app.store(), entry) == "[mod] created an invite [abc]");
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  CHECK(sentence(ana.app.store(), entry) == "[mod] created an invite [•••]");
+  CHECK(audit_change_text({"vanity_url_code", json::Value("abc"), {}}) == "Vanity url code: ••• → none");
 }
 
 TEST_CASE_FIXTURE(Owner, "audit log: the filters narrow it, and a row opens its details") {

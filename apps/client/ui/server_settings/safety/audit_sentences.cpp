@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "store/channels.h"
@@ -96,7 +97,7 @@ constexpr Gap GAPS[] = {
     {"role", true, role_text},
     {"name", true, target_name},
     {"subject", true, overwrite_subject},
-    {"code", true, [](Scene scene) { return std::string(changed_text(scene.entry, "code")); }},
+    {"code", true, [](Scene scene) { return std::string(app::shown_invite_code(changed_text(scene.entry, "code"))); }},
     {"topic", true, [](Scene scene) { return first_of({changed_text(scene.entry, "topic"), translate("a stage")}); }},
     {"count", false, [](Scene scene) { return std::to_string(option_number(scene, "count")); }},
     {"members", false, [](Scene scene) { return std::to_string(option_number(scene, "members_removed")); }},
@@ -176,7 +177,9 @@ std::string whole_value_text(const json::Value& value) {
   return names;
 }
 
-std::string audit_value_text(const json::Value& value) {
+std::string value_text(const AuditChange& change, const json::Value& value) {
+  const bool is_invite = change.key == "code" || change.key == "vanity_url_code";
+  if (is_invite && !value.text().empty()) return std::string(app::shown_invite_code(value.text()));
   return text::shortened(whole_value_text(value), LONGEST_VALUE);
 }
 
@@ -201,14 +204,14 @@ std::vector<AuditSegment> format_audit_entry(const AuditScene& scene) {
 }
 
 std::string audit_change_text(const AuditChange& change) {
-  const std::string now = audit_value_text(change.new_value.value_or(nullptr));
+  const std::string now = value_text(change, change.new_value.value_or(nullptr));
   if (change.key == "$add") return translate_format("Added roles: {roles}", {{"roles", now}});
   if (change.key == "$remove") return translate_format("Removed roles: {roles}", {{"roles", now}});
   std::string key = text::upper_first(change.key);
   std::ranges::replace(key, '_', ' ');
   if (!change.old_value) return change.new_value ? translate_format("{key}: {new}", {{"key", key}, {"new", now}}) : key;
   return translate_format("{key}: {old} → {new}",
-                          {{"key", key}, {"old", audit_value_text(*change.old_value)}, {"new", now}});
+                          {{"key", key}, {"old", value_text(change, *change.old_value)}, {"new", now}});
 }
 
 }
