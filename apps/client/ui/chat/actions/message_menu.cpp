@@ -115,6 +115,7 @@ void speak_message(App& app, Snowflake channel, Snowflake id) {
 // Applications write into cards what people would write into the message. The message's own text keeps the codes of its
 // mentions, so that it can be pasted into the message box. The texts of cards are copied as they show.
 std::string text_to_copy(const store::Store& store, Message message) {
+  if (!message.message_snapshots.empty()) return message.message_snapshots.front().message.content;  // was forwarded
   std::string text = message.content;
   if (!message.author.bot) return text;
   for (Embed& embed : message.embeds) embed.footer = {{.text = embeds::footer_text(embed)}};

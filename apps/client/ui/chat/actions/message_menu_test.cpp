@@ -11,6 +11,25 @@
 #include "ui/widgets/remote_image.h"
 
 namespace ui::chat {
+namespace {
+
+// What "Copy Text" puts on the clipboard.
+std::string copied_text(const Message& message) {
+  testing::Client client;
+  client.open_channel(message.channel_id);
+  store::apply_message_create(client.app.store(), message);
+  open_message_menu(client.app, message.channel_id, message.id, {200, 0});
+  std::string copied;
+  const auto draw = [&](Context& ctx) {
+    context_menu::draw(client.app, ctx);
+    client.app.later([&](app::App& app) { copied += app.ctx().output().copied_text; });  // runs after the menu's action
+  };
+  client.screen.frames(2, draw);
+  client.screen.click("Copy Text", draw);
+  return copied;
+}
+
+}
 
 TEST_CASE("the menu of a message that is being sent stays as it is when that has arrived") {
   using discord::testing::Fate;
@@ -50,11 +69,14 @@ TEST_CASE("what the service refuses isn't offered") {
   }
 }
 
+TEST_CASE("the text of a forwarded message is copied") {
+  Message message{.id = {99}, .channel_id = {13}};
+  message.message_snapshots = {{{.content = "Keep me a slice"}}};
+  CHECK(copied_text(message) == "Keep me a slice");
+}
+
 TEST_CASE("what an application has written into a card is copied, too") {
-  constexpr Snowflake CHANNEL{13};
-  testing::Client client;
-  client.open_channel(CHANNEL);
-  Message message{.id = {99}, .channel_id = CHANNEL, .author = {.id = {5}, .bot = true}, .content = "Done, <@7>"};
+  Message message{.id = {99}, .channel_id = {13}, .author = {.id = {5}, .bot = true}, .content = "Done, <@7>"};
   message.mentions = {{.id = {7}, .username = "ada"}};
   message.embeds = {{.type = "rich",
                      .title = "Build 7",
@@ -64,17 +86,9 @@ TEST_CASE("what an application has written into a card is copied, too") {
                      .timestamp = "2024-03-01T12:00:00+00:00"},
                     {.type = "link", .title = "A page that the service found"}};
   message.components = {{.type = 17, .components = {{.type = 10, .content = "in 3 minutes"}}}};
-  store::apply_message_create(client.app.store(), message);
-  open_message_menu(client.app, CHANNEL, message.id, {200, 0});
-  std::string copied;
-  const auto draw = [&](Context& ctx) {
-    context_menu::draw(client.app, ctx);
-    client.app.later([&](app::App& app) { copied += app.ctx().output().copied_text; });  // runs after the menu's action
-  };
-  client.screen.frames(2, draw);
-  client.screen.click("Copy Text", draw);
   const std::string time = format::timestamp_label(message.embeds.front().timestamp);
-  CHECK(copied == "Done, <@7>\nThe builder\nBuild 7\nBegun by\n@ada\nIt ended • " + time + "\nin 3 minutes");
+  CHECK(copied_text(message) ==
+        "Done, <@7>\nThe builder\nBuild 7\nBegun by\n@ada\nIt ended • " + time + "\nin 3 minutes");
 }
 
 TEST_CASE("a right-clicked picture can be copied and saved, one that wasn't can't") {
