@@ -15,12 +15,13 @@ constexpr Rect UNDER_POINTER = Rect::from_size({100, 100}, {40, 40}), ELSEWHERE 
 struct Control {
   std::string_view id, name;
   Rect rect = UNDER_POINTER;
-  bool must_be_seen = false;
+  bool must_be_seen = false, keeps_place = false;
 };
 using Picture = std::vector<Control>;
 
 const Picture DECLINE{{"decline", "Decline"}, {"join", "Join Call", ELSEWHERE}};
 const Picture JOIN{{"join", "Join Call"}};
+const Picture ACCEPT{{"accept", "Accept", UNDER_POINTER, false, true}};
 const Picture LEAVE{{"leave", "Disconnect", UNDER_POINTER, true}}, ROW{{"row", "Kitchen"}};
 
 // Shows one picture until a control is clicked, and another one from the next frame on.
@@ -40,6 +41,7 @@ struct Screen {
           const Response response = ui.interact(each.rect, Id::of(each.id), Sense::click_and_drag());
           response.describe(WidgetNode::Button, each.name);
           if (each.must_be_seen) response.must_be_seen();
+          if (each.keeps_place) response.keeps_place();
           if (!response.clicked() && !response.secondary_clicked()) continue;
           answered += std::string(each.id) + ' ';
           menu_at = response.pointer_pos();
@@ -77,8 +79,9 @@ TEST_CASE("what came under a resting pointer doesn't get its next press, unless 
   const Picture page_2{{"next", "Next Page"}, {"row 2", "Ben", ELSEWHERE}};
   const Case cases[] = {
       {"another control", DECLINE, JOIN, "decline "},
-      {"another control, seen for too short a moment", DECLINE, JOIN, "decline ", 0.4},
-      {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.5},
+      {"another control, seen for a moment", DECLINE, JOIN, "decline join ", 0.3},
+      {"after one that keeps its place", ACCEPT, ROW, "accept ", 0.4},
+      {"after one that has kept its place", ACCEPT, ROW, "accept row ", 0.5},
       {"the same one, which now does something else", {{"mute", "Mute"}}, {{"mute", "Unmute"}}, "mute mute ", 0.3},
       {"the same one, which now must be seen",
        {{"accept", "Accept"}},
@@ -336,7 +339,7 @@ TEST_CASE("a swallowed press doesn't prolong the time") {
   screen.start();
   screen.click();
   screen.frame();
-  for (int i = 0; i < 4; ++i) {
+  for (int i = 0; i < 3; ++i) {
     screen.harness.advance(0.1);
     screen.click();
   }

@@ -129,7 +129,7 @@ bool Pointer::ignores(const event::PointerPress& press) {
   const WidgetRecord* thing = state_.before.thing_at(place);
   const double time = time_of(press);
   has_missed_ = press.seen.value_or(there.named) != there.named;
-  const bool is_seen = !thing || was_seen(*thing, press, time);
+  const bool is_seen = !thing || was_seen(*thing, press.pos, time);
   is_ignored = !means(there, press, time) || !is_seen || has_missed_;
   if (!is_ignored && meant_.presses == 1) meant_.picture = sight_.shown(time);
   return is_ignored;
@@ -151,13 +151,12 @@ bool Pointer::means(const OnTop& there, const event::PointerPress& press, double
 }
 
 // Whether the user saw the control when they reached for it, if it must be seen: until then the button there may have
-// done something else. Soon after a click, a press isn't meant for what has taken the clicked control's place, such as
-// the next friend request, or another voice channel under "Disconnect".
-bool Pointer::was_seen(const WidgetRecord& thing, const event::PointerPress& press, double time) const {
-  const double soon = last_click_.must_be_seen ? SECONDS_TO_DECIDE : SECONDS_TO_SEE + SECONDS_TO_REACT;
-  const bool is_second = meant_.presses > 0 && last_click_.button == press.button && time - last_click_.time < soon;
-  if (is_second && last_click_.widget.value && last_click_.widget != thing.id) return false;
-  const WidgetRecord* was = sight_.shown(time - SECONDS_TO_DECIDE).widgets.thing_at(press.pos);
+// done something else. A second press on a control that keeps its place isn't meant for what has replaced the control,
+// such as another voice channel under "Disconnect".
+bool Pointer::was_seen(const WidgetRecord& thing, Vec2 hand, double time) const {
+  const WidgetRecord* pressed = meant_.picture.widgets.thing_at(hand);
+  if (pressed && pressed->id != thing.id && time - meant_.last < pressed->keeps_place) return false;
+  const WidgetRecord* was = sight_.shown(time - SECONDS_TO_DECIDE).widgets.thing_at(hand);
   return !thing.must_be_seen || (was && was->id == thing.id && was->must_be_seen);
 }
 
@@ -270,15 +269,13 @@ int Pointer::count_click(const Press& press, const event::PointerPress& release,
   const double now = time_of(release);
   const bool again = last_click_.button == release.button && last_click_.widget == widget &&
                      now - last_click_.time <= DOUBLE_CLICK_SECONDS && last_click_.count < 3;
-  const WidgetRecord* clicked = state_.before.find(widget);
-  const int count = again ? last_click_.count + 1 : 1;
-  last_click_ = {release.button, place, under.layer, widget, now, count, clicked && clicked->must_be_seen};
+  last_click_ = {release.button, place, under.layer, widget, now, again ? last_click_.count + 1 : 1};
   clicks_.push_back(last_click_);
   if (widget.value) {
-    const bool is_double = count == 2 && release.button == PointerButton::Primary;
+    const bool is_double = last_click_.count == 2 && release.button == PointerButton::Primary;
     happenings_.push_back({widget, for_button(CLICKED, release.button) | (is_double ? DOUBLE_CLICKED : 0), {}});
   }
-  return count;
+  return last_click_.count;
 }
 
 // Only the primary button drags. If nothing there takes clicks, the drag starts with the press.

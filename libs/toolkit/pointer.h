@@ -76,7 +76,6 @@ class Pointer {
     Id widget;
     double time = -1e9;
     int count = 0;
-    bool must_be_seen = false;  // the widget
   };
 
   // All clicks of a double or triple click have the same target.
@@ -111,7 +110,7 @@ class Pointer {
   double time_of(const event::PointerPress&) const;
   bool ignores(const event::PointerPress&);
   bool means(const OnTop& there, const event::PointerPress&, double time);
-  bool was_seen(const WidgetRecord&, const event::PointerPress&, double time) const;
+  bool was_seen(const WidgetRecord&, Vec2 hand, double time) const;
   void read(const event::PointerMoved&);
   void read(const event::PointerGone&);
   void read(const event::PointerPress&);

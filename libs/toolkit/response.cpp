@@ -157,7 +157,16 @@ const Response& Response::hand() const {
 }
 
 const Response& Response::must_be_seen() const {
-  if (WidgetRecord* record = state_ ? state_->now.find(id) : nullptr) record->must_be_seen = true;
+  if (WidgetRecord* record = state_ ? state_->now.find(id) : nullptr) {
+    record->must_be_seen = true;
+    record->keeps_place = SECONDS_TO_DECIDE;
+  }
+  return *this;
+}
+
+const Response& Response::keeps_place() const {
+  if (WidgetRecord* record = state_ ? state_->now.find(id) : nullptr)
+    record->keeps_place = SECONDS_TO_SEE + SECONDS_TO_REACT;
   return *this;
 }
 

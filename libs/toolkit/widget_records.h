@@ -36,6 +36,7 @@ struct WidgetRecord {
   bool takes_text = false;  // Space and Enter are for the text, not clicks
   bool hides_text = false;
   bool must_be_seen = false;  // see Response
+  double keeps_place = 0;     // seconds, see Response
 
   // Filled in by the context.
   bool placed = false;  // false: only its place in the order is kept

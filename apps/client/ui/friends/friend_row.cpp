@@ -100,9 +100,9 @@ class Row {
     return {row_.rect.max.x - SIDE - BUTTON_RADIUS - BUTTON_STEP * float(number), row_.rect.center().y};
   }
 
-  bool clicked(int number, const Button& button) {
+  Response draw_button(int number, const Button& button) {
     name_next(ui_, display_name(user_));
-    return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button).clicked();
+    return draw_round_button(ui_, button_center(number), Id::of("friend_btn", id_, number), button);
   }
 
   // A spinner in place of the buttons, while the answer to one of them is awaited.
@@ -126,8 +126,8 @@ class Row {
       return true;
     };
     if (is_friend) {
-      if (clicked(1, {icons::BUBBLE, "Message"})) return message();
-      if (!clicked(0, {nullptr, "More"})) return false;
+      if (draw_button(1, {icons::BUBBLE, "Message"}).clicked()) return message();
+      if (!draw_button(0, {nullptr, "More"}).clicked()) return false;
       friend_menu::open(app_, id_, button_center(0) + Vec2{-BUTTON_RADIUS, BUTTON_RADIUS + 4});
       return true;
     }
@@ -136,8 +136,9 @@ class Row {
                          : relation_ == RelationshipType::Outgoing ? "Cancel"
                                                                    : "Unblock";
     const bool may_accept = relation_ == RelationshipType::Incoming;
-    if (may_accept && clicked(1, {icons::CHECK, "Accept", palette::GREEN})) return change(true);
-    return clicked(0, {icons::CLOSE, refuse, danger}) && change(false);
+    if (may_accept && draw_button(1, {icons::CHECK, "Accept", palette::GREEN}).keeps_place().clicked())
+      return change(true);
+    return draw_button(0, {icons::CLOSE, refuse, danger}).clicked() && change(false);
   }
 
   bool message() {
