@@ -82,6 +82,7 @@ TEST_CASE_FIXTURE(Owner, "audit log: Streamer Mode hides the codes of invites") 
   prefs::set_applied({.streamer = {.streamer_mode = true}});
   CHECK(sentence(ana.app.store(), entry) == "[mod] created an invite [•••]");
   CHECK(audit_change_text({"vanity_url_code", json::Value("abc"), {}}) == "Vanity url code: ••• → none");
+  CHECK(audit_change_text({"topic", {}, json::Value("See discord.gg/abc")}) == "Topic: See discord.gg/•••");
 }
 
 TEST_CASE_FIXTURE(Owner, "audit log: the filters narrow it, and a row opens its details") {

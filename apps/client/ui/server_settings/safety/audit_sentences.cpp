@@ -180,7 +180,7 @@ std::string whole_value_text(const json::Value& value) {
 std::string value_text(const AuditChange& change, const json::Value& value) {
   const bool is_invite = change.key == "code" || change.key == "vanity_url_code";
   if (is_invite && !value.text().empty()) return std::string(app::shown_invite_code(value.text()));
-  return text::shortened(whole_value_text(value), LONGEST_VALUE);
+  return text::shortened(app::shown_text(whole_value_text(value)), LONGEST_VALUE);
 }
 
 }
