@@ -80,7 +80,10 @@ void look_behind_read(const store::Store& store, const store::HistoryState& hist
   const auto unread = std::ranges::find_if(messages, [&](const store::Message& message) {
     return message.id > *jump.message && !store::is_me(store, message.author.id);
   });
-  if (unread != messages.end() && history.is_unbroken_to(unread->id)) jump.message = unread->id;
+  if (unread != messages.end()) {
+    if (!history.is_unbroken_to(unread->id)) return;  // older ones may be missing before it
+    jump.message = unread->id;
+  }
   jump.leads_behind = false;
 }
 

@@ -120,6 +120,11 @@ TEST_CASE_FIXTURE(LongTalk, "one jump after the other leads to its message at on
 }
 
 TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads to the first of a thousand") {
+  SUBCASE("from the end") {}
+  SUBCASE("from further up, though the last one that was read is gone") {
+    server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[99]));
+    jump_to(30);
+  }
   app::mark_unread_from(ana.app, GENERAL, said[100]);
   ana.app.later(app::jump_to_unread);
   CHECK(ana.shows("line 100."));
