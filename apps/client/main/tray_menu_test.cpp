@@ -153,13 +153,20 @@ TEST_CASE_FIXTURE(InTray, "tray: what was missed is announced, unless it is read
     return id_of(post_message(server.world, server.channel(channel), server.person("ben"),
                               json::object({{"content", content}}))["id"]);
   };
+  const json::Value people = json::list({to_string(server.person("ana").id)});
+  const auto opened = server.ask("ben", "POST", "/users/@me/channels", json::object({{"recipients", people}}));
+  const Snowflake conversation = id_of(opened.body["id"]);
+  server.settle();
   SUBCASE("the connection was lost") {
     server.gateway.drop({});
   }
   SUBCASE("the connection has stalled") {}
   mention(PANTRY, "soup");
-  const Snowflake read = mention(RECIPES, "leek");
-  server.ask("ana", "POST", "/channels/112/messages/" + to_string(read) + "/ack", json::object({}));
+  for (const Snowflake channel : {RECIPES, conversation}) {
+    const std::string read = to_string(mention(channel, "leek"));
+    server.ask("ana", "POST", "/channels/" + to_string(channel) + "/messages/" + read + "/ack", json::object({}));
+  }
+  server.ask("ana", "DELETE", "/channels/" + to_string(conversation));
   server.ask("ana", "DELETE", "/channels/114/messages/" + to_string(mention(PANTRY, "salt")));
   REQUIRE(server.until([&] { return desktop.heard_notifications() > 0; }));
   CHECK(desktop.notifications()[0].text == "@ana soup");

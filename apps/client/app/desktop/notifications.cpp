@@ -99,8 +99,10 @@ void notify_message(App& app, const Message& message) {
 void announce_messages(App& app, toolkit::Context&) {
   if (app.state<Session>().connection != Connection::Connected) return;
   for (const Message& message : std::exchange(app.state<NewMessages>().list, {})) {
-    const Channel* channel = store::channel(app.store(), message.channel_id);  // null: a thread that isn't known yet
-    if (!channel || message.id > store::read_up_to(app.store(), *channel)) announce(app, message);
+    // None: a thread that isn't known yet, or a conversation that another device has closed.
+    const Channel* known = store::channel(app.store(), message.channel_id);
+    const Snowflake read_to = store::read_up_to(app.store(), known ? *known : Channel{.id = message.channel_id});
+    if (message.id > read_to) announce(app, message);
   }
 }
 
