@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/account/account_switch.h"
+#include "app/account/session.h"
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "base/json/parse.h"
@@ -250,6 +251,11 @@ TEST_CASE_FIXTURE(Kitchen, "a command that never reached the service comes back"
     return seen.path == "/interactions" ? discord::testing::Fate::LostRequest : discord::testing::Fate::Fine;
   };
   enter("/timer");
+  SUBCASE("once the gateway has caught up") {}
+  SUBCASE("at once if the connection was lost before") {
+    ana.app.state<app::Session>().connection = app::Connection::Disconnected;
+    server.gateway.hold(true);
+  }
   enter("12");
   CHECK(ana.shows("Couldn't run the command: couldn't reach Discord"));
   CHECK(is_command_panel_open(ana.app, GENERAL));

@@ -6,6 +6,7 @@
 #include <set>
 #include <vector>
 
+#include "app/account/session.h"
 #include "app/keyboard.h"
 #include "app/messages/send_message.h"
 #include "app/requests.h"
@@ -63,6 +64,7 @@ Result<routes::Interaction> begin_interaction(App& app, Snowflake channel, Snowf
 }
 
 void send(App& app, const routes::Route<>& route, std::string nonce, const char* failure) {
+  const bool is_connected = app.state<app::Session>().connection == app::Connection::Connected;
   app::request(app, route, [=](App& app, const ApiResult<void>& answer) {
     if (answer) return;  // the gateway reports how it ended
     const auto fail = [=, error = answer.error()](App& app, auto&&...) {
@@ -73,7 +75,7 @@ void send(App& app, const routes::Route<>& route, std::string nonce, const char*
         log::warn("talverno::ui", "interaction: {}", error.text);
       finish(app, nonce, false);
     };
-    if (!answer.error().leaves_open()) return fail(app);
+    if (!is_connected || !answer.error().leaves_open()) return fail(app);
     send_command(app.link(), commands::CatchUp{app::answer_key(app, fail), PATIENCE});
   });
 }

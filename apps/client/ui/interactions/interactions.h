@@ -19,7 +19,8 @@ inline constexpr std::chrono::seconds PATIENCE{15};  // with an application's an
 // Returns what every interaction contains, with a fresh nonce. The error tells the user that there is no session yet.
 Result<discord::routes::Interaction> begin_interaction(App&, Snowflake channel, Snowflake application);
 // A refusal finishes the interaction as failed, with `failure` as a toast; null: none. If the answer is lost, it only
-// fails if the gateway doesn't report that the service has accepted it.
+// fails if the gateway doesn't report that the service has accepted it. If the connection was already lost, it fails at
+// once.
 void send(App&, const discord::routes::Route<>&, std::string nonce, const char* failure = nullptr);
 
 // For a command: the action runs if the interaction with that nonce finishes as failed.
