@@ -123,6 +123,9 @@ void draw_access_tab(App& app, Ui& ui) {
   ui.enabled_if(!is_saving, [&](Ui& ui) {
     if (const auto mode = draw_join_mode(ui, access.join_mode, has_feature(*guild, feature::COMMUNITY)))
       choose_join_mode(app, access, saved, *mode);
+    // Without rules the form is switched off, and then the service approves all applications.
+    if (saved.join_mode == JoinMode::ApplyToJoin && access.join_mode != saved.join_mode && !access.rules_required)
+      description(ui, "When you save this, everyone whose application is still waiting is let in.");
     if (access.join_mode == JoinMode::ApplyToJoin) {
       separator(ui);
       draw_join_application(ui, access.form.questions);

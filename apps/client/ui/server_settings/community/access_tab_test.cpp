@@ -59,6 +59,7 @@ TEST_CASE_FIXTURE(Owner, "access: an application without rules ends without aski
   ana.click("Save Changes");
   click("Invite Only");
   CHECK(ana.screen.find("Server Rules")->value == "off");
+  CHECK(ana.shows("everyone whose application is still waiting is let in"));
   ana.click("Save Changes");
   CHECK(last_body("PATCH", FORM) == object({{"form_fields", list({})}, {"enabled", false}}));
   CHECK(kitchen()["features"] == features);
