@@ -246,7 +246,7 @@ void draw_attach_button(App& app, Ui& ui, const Channel& forum, const PostBar& b
 // "Post" and "Cancel", from the right edge on.
 void draw_post_buttons(App& app, Ui& ui, const Channel& forum, const PostBar& bar) {
   const ButtonLook post{.enabled = can_post(app, forum), .min_size = {64, ROW}, .bold = false};
-  if (button(ui, app::thread_on_its_way(app, forum.id) ? "Posting…" : "Post", post).clicked())
+  if (button(ui, app::thread_on_its_way(app, forum.id) ? "Posting…" : "Post", post).keeps_place().clicked())
     later(app, bar, send_post);
   const ButtonLook cancel{.kind = ButtonKind::Neutral,
                           .min_size = {72, ROW},

@@ -138,7 +138,7 @@ class Row {
     const bool may_accept = relation_ == RelationshipType::Incoming;
     if (may_accept && draw_button(1, {icons::CHECK, "Accept", palette::GREEN}).keeps_place().clicked())
       return change(true);
-    return draw_button(0, {icons::CLOSE, refuse, danger}).clicked() && change(false);
+    return draw_button(0, {icons::CLOSE, refuse, danger}).keeps_place().clicked() && change(false);
   }
 
   bool message() {

@@ -89,15 +89,20 @@ TEST_CASE("friends: a request is accepted once, and waits for its answer") {
   CHECK(home.client.screen.find("Accept"));
 }
 
-TEST_CASE("friends: a second click on \"Accept\" doesn't accept the next request, which has moved there") {
+TEST_CASE("friends: a second click on a request's button doesn't answer the next request, which has moved there") {
+  const char* answer = "Accept";
+  SUBCASE("accepted") {}
+  SUBCASE("ignored") {
+    answer = "Ignore";
+  }
   ::testing::Server server;
   for (const char* name : {"ben", "finn"})
     server.ask(name, "PUT", "/users/@me/relationships/" + to_string(server.person("ana").id));
   ::testing::SignedIn ana{server, "ana"};
   app::open_home_page(ana.app, app::HomePage::Friends);
   ana.click("Pending");
-  ana.screen.move(ana.screen.find("Accept")->rect.center());
-  const auto accepts_finn_after = [&](double seconds) {
+  ana.screen.move(ana.screen.find(answer)->rect.center());
+  const auto answers_finn_after = [&](double seconds) {
     ana.screen.advance(seconds);
     ana.screen.press();
     ana.frame();
@@ -105,10 +110,10 @@ TEST_CASE("friends: a second click on \"Accept\" doesn't accept the next request
     ana.settle();
     return app::is_changing_friendship(ana.app, server.person("finn").id);
   };
-  CHECK_FALSE(accepts_finn_after(1));
-  CHECK(store::relationship_type(ana.app.store(), server.person("ben").id) == store::RelationshipType::Friend);
-  CHECK_FALSE(accepts_finn_after(0.35));
-  CHECK(accepts_finn_after(0.5));
+  CHECK_FALSE(answers_finn_after(1));
+  CHECK(store::relationship_type(ana.app.store(), server.person("ben").id) != store::RelationshipType::Incoming);
+  CHECK_FALSE(answers_finn_after(0.35));
+  CHECK(answers_finn_after(0.5));
 }
 
 TEST_CASE("friends: one who is removed is asked about first") {
