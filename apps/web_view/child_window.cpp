@@ -87,6 +87,7 @@ void ChildWindow::hide() {
 }
 
 void ChildWindow::release_keyboard() {
+  is_released_ = true;
   if (has_keyboard()) XSetInputFocus(display(), parent_, RevertToParent, CurrentTime);
   send_xembed(window_, WINDOW_DEACTIVATE);
 }
@@ -96,6 +97,7 @@ bool ChildWindow::has_keyboard() const {
 }
 
 void ChildWindow::take_keyboard() {
+  is_released_ = false;
   XSetInputFocus(display(), window_, RevertToParent, CurrentTime);
   send_xembed(window_, WINDOW_ACTIVATE);
   send_xembed(window_, FOCUS_IN);
@@ -106,13 +108,13 @@ void ChildWindow::take_keyboard_from_parent() {
   if (focus == parent_ || focus == PointerRoot) take_keyboard();  // never takes it from another program
 }
 
-// When the user comes back from another program, for example to fetch a password, the desktop gives the keyboard to the
-// parent. So the page takes it back.
+// When the user comes back from another program, or clicks on the window's title, the desktop gives the keyboard to the
+// parent. So the page takes it back, unless the client itself has taken it from the page.
 GdkFilterReturn ChildWindow::on_event(void* event, GdkEvent*, void* self) {
   const XFocusChangeEvent& change = static_cast<const XEvent*>(event)->xfocus;
   auto* window = static_cast<ChildWindow*>(self);
   const bool has_come_back = change.type == FocusIn && change.window == window->parent_ &&
-                             change.mode != NotifyUngrab && change.detail != NotifyInferior;
+                             change.mode != NotifyUngrab && (change.detail != NotifyInferior || !window->is_released_);
   if (has_come_back && window->is_shown_) window->take_keyboard_from_parent();
   return GDK_FILTER_CONTINUE;
 }

@@ -32,7 +32,7 @@ class ChildWindow {
   const bool takes_keyboard_;
   unsigned long window_ = 0;
   platform::PixelBox box_;
-  bool is_shown_ = false;
+  bool is_shown_ = false, is_released_ = false;
 };
 
 }

@@ -222,6 +222,17 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a page has the keyboard again after a look a
   CHECK(client_has_keyboard());
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a click on the window's title leaves the keyboard with the login page") {
+  open_login_page("onkeydown = event => fetch('/typed/' + event.key)");
+  REQUIRE(until([&] { return !server.seen("/typed/a").empty(); }, "key a"));
+  client.screen.move({600, 16});
+  client.screen.press();
+  client.screen.frame([&](toolkit::Context& ctx) { client::run_frame(client.app, ctx); });
+  const std::string focus = "xdotool windowfocus " + std::to_string(client.app.state<web::Host>().window);
+  REQUIRE(std::system(focus.c_str()) == 0);  // as some desktops do at a click
+  CHECK(until([&] { return !server.seen("/typed/b").empty(); }, "key b"));
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: a frame that can't be reached is told, and no page opens a dialog to print") {
   const std::string nowhere = "https://127.0.0.1:47999/";
   open({.page = {.address = "https://talverno.localhost/",

@@ -59,12 +59,14 @@ Result<View> View::open(App& app, platform::WebSettings settings) {
   if (!opened) return std::unexpected(opened.error());
   View view;
   view.view_ = std::move(*opened);
+  view.takes_keyboard_ = settings.takes_keyboard;
   return view;
 }
 
 void View::place(toolkit::Context& ctx, const std::optional<Slot>& slot) {
-  if (place_ && ctx.input().pointer.any_pressed())
-    view_->release_keyboard();  // a press that reaches us wasn't on the page
+  // A press that reaches us wasn't on the page. Beside a page that takes the keyboard, only what covers it needs keys.
+  if (place_ && ctx.input().pointer.any_pressed() && !(takes_keyboard_ && place_->covers.empty()))
+    view_->release_keyboard();
   if (ctx.will_discard()) return;
   const auto place =
       slot ? compute_placement(*slot, ctx.pixels_per_point(), areas_before(ctx, slot->layer)) : std::nullopt;

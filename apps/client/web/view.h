@@ -48,6 +48,7 @@ class View {
  private:
   std::unique_ptr<platform::WebView> view_;
   std::optional<platform::WebPlace> place_;
+  bool takes_keyboard_ = false;
 };
 
 // A secret that the page doesn't know. Our own script begins each message with it. Every view has a new one.
