@@ -67,6 +67,8 @@ add_custom_command(OUTPUT ${setup}
   COMMAND install -m 755 ${setup}.part ${setup}
   COMMAND rm -r packed ${setup}.part
   COMMAND sha256sum ${setup} > ${setup}.sha256
+  # Removes the installers of other versions, since README.md starts "TalVernoSetup-*.run".
+  COMMAND find . -maxdepth 1 -type f -name "TalVernoSetup-*" ! -name "${setup}*" -delete
   DEPENDS talverno uninstaller ${helpers} ${modules} ${site} ${CMAKE_BINARY_DIR}/install.sh
     apps/installer/list_packages.py
   COMMENT "Packing the installer"
