@@ -1,6 +1,11 @@
+#include <sstream>
+
 #include <doctest/doctest.h>
 
+#include "base/carried.h"
 #include "ui/server_tag/badge_art.h"
+
+extern "C" const base::CarriedFile carried_tag_badges;
 
 namespace {
 
@@ -17,6 +22,12 @@ TEST_CASE("tag badges: each takes on the colours that it says it has") {
     CHECK((badge_image(badge, {.secondary = 0x123456}, 16).pixels != own) == has_second_colour(badge));
   }
   CHECK(badge_image(BADGE_COUNT, {}, 16).pixels.empty());
+}
+
+TEST_CASE("tag badges: a row of a drawing has 16 cells") {
+  std::istringstream file{std::string(carried_tag_badges.text())};
+  for (std::string line; std::getline(file, line);)
+    if (!line.empty() && !line.contains(' ')) CHECK_MESSAGE(line.size() == 16, line);
 }
 
 TEST_CASE("tag badges: a shade lies between the server's colour and the design's brightness") {
