@@ -5,6 +5,7 @@
 
 #include "base/json/reader.h"
 #include "discord/api/send_route.h"
+#include "discord/api/service_clock.h"
 #include "discord/api/uploads.h"
 #include "discord/routes/messages.h"
 
@@ -24,10 +25,9 @@ net::Task<ApiResult<Message>> post(ApiClient api, Request request) {
   co_return read_answer<Message>(answer).value_or(Message{});
 }
 
-// Every message that was sent until now gets a smaller id, even if the line delays it or the clock is wrong.
+// Every message that was sent until now gets a smaller id, even if the line delays it.
 Snowflake end_of_doubt() {
-  const auto end = std::chrono::system_clock::now() + 10min;
-  return model::snowflake_at(end.time_since_epoch() / 1ms);
+  return model::snowflake_at(int64_t(service_now_ms()) + 10min / 1ms);
 }
 
 // Looks for the sent message among those after `after`, up to the page that reaches `end`. None: it isn't there.
