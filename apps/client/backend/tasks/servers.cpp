@@ -1,8 +1,11 @@
 #include "backend/tasks/servers.h"
 
+#include <algorithm>
+
 #include "backend/events/requests.h"
 #include "base/json/parse.h"
 #include "base/text/encodings.h"
+#include "discord/model/guild_features.h"
 #include "discord/routes/invites.h"
 #include "text/i18n.h"
 
@@ -43,7 +46,9 @@ net::Task<ApiResult<Snowflake>> join(discord::http::ApiClient api, JoinServer jo
       co_await send(api, routes::accept_invite(*code, join.session_id), {join_context(*invite, *guild)});
   if (!answer) co_return std::unexpected(answer.error());
   constexpr uint64_t WITHOUT_APPLYING = 1 << 3;  // of an invite's flags
-  if (!answer->has("new_member") && !((*invite)["flags"].integer().value_or(0) & WITHOUT_APPLYING))
+  // "new_member" is missing if the user has only applied. Some servers that others run never send it.
+  const bool has_gate = std::ranges::count((*invite)["guild"]["features"].items(), discord::model::feature::RULES_GATE);
+  if (has_gate && !answer->has("new_member") && !((*invite)["flags"].integer().value_or(0) & WITHOUT_APPLYING))
     co_return failed(std::string(translate("This server takes applications. Apply on Discord's website to join it.")));
   co_return *guild;
 }

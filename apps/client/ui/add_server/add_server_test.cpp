@@ -168,6 +168,14 @@ TEST_CASE("who joins a server that takes applications hears where to apply") {
   CHECK(app::place(finn.app).guild.has_value());
 }
 
+TEST_CASE("joining a server works on a service that doesn't say who is new there") {
+  testing::Server server;
+  SignedIn finn{server, "finn"};
+  server.fault("/invites/kitchen", {.status = 200, .method = "POST"});
+  join(finn, "kitchen");
+  CHECK_FALSE(finn.shows("Apply on Discord's website"));
+}
+
 TEST_CASE("a channel that may not be moved goes back to its place") {
   testing::Server server;
   SignedIn finn{server, "finn"};
