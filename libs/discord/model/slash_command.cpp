@@ -21,11 +21,17 @@ AppInfo application_of(const Value& command, const Value& applications) {
   return found;
 }
 
-// A server's own rules for people and roles come before the rights that the application asks for.
-Permissions needed_for(const Value& command) {
-  const Value& rules = command["permissions"];
+bool has_rules(const Value& permissions) {
+  return !permissions["user"].is_null() || !permissions["roles"].members().empty();
+}
+
+// A server's own rules for people and roles, about the command or its whole application, come before the rights that
+// the application asks for.
+Permissions needed_for(const Value& command, const Value& applications) {
   const auto needed = taken<Permissions>(command["default_member_permissions"]);
-  if (!needed || !rules["user"].is_null() || !rules["roles"].members().empty()) return {};
+  if (!needed || has_rules(command["permissions"])) return {};
+  for (const Value& application : applications.items())
+    if (application["id"] == command["application_id"] && has_rules(application["permissions"])) return {};
   return needed->bits == 0 ? Permissions{1 << ADMINISTRATOR} : *needed;
 }
 
@@ -80,7 +86,7 @@ bool read(json::Reader& reader, CommandIndex& index) {
     add_runnable(index,
                  {.application = application_of(command, root["applications"]),
                   .name = std::string(command["name"].text()),
-                  .needed = needed_for(command),
+                  .needed = needed_for(command, root["applications"]),
                   .record = std::make_shared<Value>(command)},
                  command);
   }

@@ -1,4 +1,5 @@
 #include <doctest/doctest.h>
+#include <fmt/format.h>
 
 #include "app/account/account_switch.h"
 #include "app/account/session.h"
@@ -299,6 +300,22 @@ TEST_CASE_FIXTURE(Kitchen, "a command is offered to those who have the rights fo
     person->type("/e");
     CHECK(person->shows("/evict") == (person == &ana));
   }
+}
+
+TEST_CASE("a server's rule for a whole application comes before the rights that its commands ask for") {
+  const auto needed = [](std::string_view rules) {
+    const std::string text = fmt::format(
+        R"({{"applications": [{{"id": "7", "name": "Mop", "permissions": {}}}],
+             "application_commands": [{{"application_id": "7", "name": "ban", "default_member_permissions": "4"}}]}})",
+        rules);
+    json::Reader reader(text);
+    discord::model::CommandIndex index;
+    REQUIRE(read(reader, index));
+    return index.commands.at(0)->needed.bits;
+  };
+  CHECK(needed("null") == 4);
+  CHECK(needed(R"({"user": true})") == 0);
+  CHECK(needed(R"({"roles": {"8": true}})") == 0);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
