@@ -115,7 +115,9 @@ Page::Page(const platform::WebSettings& settings, Tell tell)
   g_signal_connect_swapped(view_, "web-process-terminated", G_CALLBACK(on_crash), this);
   g_signal_connect_swapped(view_, "resource-load-started", G_CALLBACK(on_resource), this);
   g_signal_connect(view_, "authenticate", G_CALLBACK(go_on_as_stranger), nullptr);
-  g_signal_connect(view_, "print", G_CALLBACK(gtk_true), nullptr);  // its dialog would cover the whole client
+  for (const char* dialog : {"print", "run-file-chooser", "run-color-chooser"})  // which would cover the whole client
+    g_signal_connect(view_, dialog, G_CALLBACK(gtk_true), nullptr);
+  GTK_WIDGET_GET_CLASS(view_)->query_tooltip = nullptr;  // beyond the page, a tooltip looks like the client's own
 }
 
 void Page::load(const platform::WebPage& page) {

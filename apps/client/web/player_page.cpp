@@ -14,7 +14,7 @@ constexpr char PAGE[] =
     R"(html,body{{margin:0;height:100%;background:#{:06x};overflow:hidden}})"
     R"(iframe{{position:absolute;border:0;left:0;top:0;width:100vw;height:100vh}}</style></head><body>)"
     R"(<iframe id="f" src="{}" allow="autoplay; fullscreen; encrypted-media; clipboard-write; picture-in-picture" )"
-    R"(allowfullscreen sandbox="allow-forms allow-modals allow-popups allow-popups-to-escape-sandbox )"
+    R"(allowfullscreen sandbox="allow-forms allow-popups allow-popups-to-escape-sandbox )"
     R"(allow-same-origin allow-scripts allow-presentation"></iframe><script>{}</script></body></html>)";
 
 std::string escape_html(std::string_view text) {

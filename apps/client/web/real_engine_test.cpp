@@ -182,6 +182,20 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: the player's page tells of full screen, and 
   CHECK(until([&] { return client_has_keyboard(); }));
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a player can't ask for a password in the client's name, nor for files") {
+  const char* player = R"(data:text/html,<input type=file style='position: fixed; inset: 0'>
+    <script>
+      const tell = word => top.postMessage(String(word), '*');
+      document.querySelector('input').oncancel = () => tell('no file');
+      tell(prompt('Your password:'));
+    </script>)";
+  const std::string listener = "<script>onmessage = ({data}) => ipc.postMessage(data)</script>";
+  open({.page = {"https://talverno.localhost/", web::player_page_html(player, 0) + listener},
+        .origins = {"https://talverno.localhost"}});
+  CHECK(next_event().text == "null");
+  CHECK(next_event("mousemove 100 10 click 1").text == "no file");
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: a player that goes on to another host can't fill the window") {
   capture::testing::Daemon site(R"py(python3 -uc "
 import http.server as h
