@@ -5,9 +5,11 @@
 #include "app/file_choice.h"
 #include "app/navigation.h"
 #include "app/people/invites.h"
+#include "app/wishes/servers.h"
 #include "base/carried.h"
 #include "base/files.h"
 #include "local/data_folders.h"
+#include "local/prefs/applied.h"
 #include "store/channel_tree.h"
 #include "store/guilds.h"
 #include "testing/signed_in.h"
@@ -61,6 +63,19 @@ void join(SignedIn& client, std::string_view invite) {
   client.key(toolkit::Key::Enter);
 }
 
+}
+
+TEST_CASE("in Streamer Mode, a clicked invite leads to its server without showing its code") {
+  testing::Server server;
+  SignedIn finn{server, "finn"};
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  finn.app.later(app::wishes::JoinServer{"https://discord.gg/kitchen"});
+  CHECK(finn.shows("Join Server"));
+  CHECK_FALSE(finn.shows("kitchen"));
+  finn.click("Join Server");
+  CHECK(app::place(finn.app).guild.has_value());
+  prefs::set_applied(before);
 }
 
 TEST_CASE("two newcomers make a server, fill it, arrange it and part") {

@@ -5,6 +5,7 @@
 #include "base/text/characters.h"
 #include "discord/addresses.h"
 #include "discord/api/server.h"
+#include "local/prefs/applied.h"
 #include "style/fonts.h"
 #include "style/palette.h"
 #include "ui/widgets/buttons.h"
@@ -216,6 +217,7 @@ AddServerResult draw_join_page(Ui& ui, AddServerState& state) {
                                             .error = state.error,
                                             .limit = 200,
                                             .required = true,
+                                            .password = prefs::applied().hides_invites(),
                                             .takes_focus = true});
   ui.space(16);
   label(ui, "Invites should look like", fonts::medium(14), palette::current().header_secondary);

@@ -62,7 +62,7 @@ void tell_earlier_versions(const Response& marker, const Message& message) {
   if (message.show_edits_inline || message.edit_history.empty()) return;
   marker.tooltip([&](Ui& ui) {
     ui.label(Text(i18n::translate("Previous versions (MessageLogger)")).family("strong"));
-    for (const auto& edit : message.edit_history) ui.label(edit.content);
+    for (const auto& edit : message.edit_history) ui.label(app::shown_text(edit.content));
   });
 }
 

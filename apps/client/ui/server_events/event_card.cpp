@@ -5,6 +5,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "base/text/characters.h"
 #include "base/text/shorten.h"
 #include "discord/addresses.h"
@@ -74,7 +75,7 @@ void draw_location(Ui& ui, const EventRow& event) {
   const Rect row = ui.allocate({ui.available_width(), ROW_HEIGHT}).rect;
   const Vec2 left{row.min.x, row.center().y};
   paint_icon(ui.painter(), left + Vec2{8, 0}, event.icon, 14, colours.interactive_normal);
-  paint_line(ui, left + Vec2{TEXT_AT, 0}, event.location, fonts::plain(14), colours.interactive_normal,
+  paint_line(ui, left + Vec2{TEXT_AT, 0}, app::shown_text(event.location), fonts::plain(14), colours.interactive_normal,
              row.width() - TEXT_AT);
 }
 
@@ -117,7 +118,7 @@ void draw_event_card(App& app, Ui& ui, Snowflake guild, const EventRow& event) {
     if (!event.image.empty()) draw_cover(ui, event.image);
     draw_status(ui, event);
     ui.space(8);
-    label(ui, event.name, fonts::bold(18), colours.header_primary);
+    label(ui, app::shown_text(event.name), fonts::bold(18), colours.header_primary);
     if (!text::trim(event.description).empty()) {
       ui.space(6);
       rich_text::draw_markdown(app, ui, {.guild_id = guild}, event.description,

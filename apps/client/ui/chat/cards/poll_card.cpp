@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/messages/mention_names.h"
 #include "app/messages/message_actions.h"
 #include "discord/model/message_type.h"
 #include "store/permissions.h"
@@ -77,7 +78,7 @@ class PollCard {
   void draw(Ui& ui) {
     ui.spacing().y = 0;
     const palette::Palette& colours = palette::current();
-    ui.label(Text(poll_.question.text).font(fonts::bold(17)).colour(colours.header_primary));
+    ui.label(Text(app::shown_text(poll_.question.text)).font(fonts::bold(17)).colour(colours.header_primary));
     ui.space(4);
     const char* how = poll_.allow_multiselect ? "Select one or more answers" : "Select one answer";
     ui.label(Text(i18n::translate(how)).size(13).colour(colours.text_muted));
@@ -106,16 +107,16 @@ class PollCard {
     // In a narrow chat the numbers are below the text.
     const float below = results && whole - BESIDE_RESULT < LEAST_ROOM ? 18 : 0;
     const float room = whole - (results && below == 0 ? BESIDE_RESULT : BESIDE_OPTION);
-    const GalleyRef text =
-        ui.painter().layout(answer.poll_media.text, fonts::bold(15), palette::current().header_primary, room);
+    const std::string words = app::shown_text(answer.poll_media.text);
+    const GalleyRef text = ui.painter().layout(words, fonts::bold(15), palette::current().header_primary, room);
     const float height = std::max(LOWEST, std::ceil(text->rect.height()) + 2 * AROUND_TEXT + below);
     const Response row = ui.allocate({width, height}, results ? Sense::hover() : Sense::clicks());
     if (results) {
-      row.describe(WidgetNode::Other, answer.poll_media.text, spoken_votes(count_of(poll_, answer.answer_id)));
+      row.describe(WidgetNode::Other, words, spoken_votes(count_of(poll_, answer.answer_id)));
       return result(ui, row.rect, answer, text, below);
     }
     const bool ticked = std::ranges::count(choice_.ticked, answer.answer_id) > 0;
-    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, answer.poll_media.text,
+    row.hand().describe(poll_.allow_multiselect ? WidgetNode::Checkbox : WidgetNode::Radio, words,
                         ticked ? "on" : "off");
     option(ui, row, answer, text, ticked);
   }

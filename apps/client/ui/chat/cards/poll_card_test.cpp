@@ -5,10 +5,14 @@
 #include "backend/commands/requests.h"
 #include "base/json/parse.h"
 #include "base/json/reader.h"
+#include "local/prefs/applied.h"
 #include "store/messages.h"
 #include "testing/client.h"
 #include "text/format/local_time.h"
 #include "ui/chat/cards/poll_card.h"
+#include "ui/chat/notices/poll_result.h"
+#include "ui/rich_text/inline_spans.h"
+#include "ui/server_events/event_card.h"
 
 namespace ui::chat {
 
@@ -85,6 +89,35 @@ TEST_CASE("an answer of several lines stays within its row") {
   const auto answer = std::ranges::find(texts, LONG, [](const auto& text) { return std::string_view(text.text); });
   REQUIRE(answer != texts.end());
   CHECK(client.screen.find(LONG)->rect.contains(answer->rect));
+}
+
+TEST_CASE("in Streamer Mode, polls, events and earlier versions of a message hide the codes of invites") {
+  const std::string invite = "discord.gg/aB-3";
+  Message message{.edit_history = {{.content = invite}}};
+  message.poll = Poll{.question = {.text = invite}, .answers = {{.answer_id = 1, .poll_media = {.text = invite}}}};
+  message.embeds = {{.type = "poll_result",
+                     .fields = {{.name = "poll_question_text", .value = invite},
+                                {.name = "victor_answer_text", .value = invite},
+                                {.name = "victor_answer_votes", .value = "1"}}}};
+  const prefs::Applied before = prefs::applied();
+  prefs::set_applied({.streamer = {.streamer_mode = true}});
+  testing::Client client;
+  const auto draw = [&](Context& ctx) {
+    CentralPanel{}.show(ctx, [&](Ui& ui) {
+      rich_text::draw_edited_marker(ui, message);
+      draw_poll(client.app, ui, message);
+      draw_poll_result(client.app, ui, message);
+      server_events::draw_event_card(client.app, ui, {}, {.name = invite, .location = invite});
+    });
+  };
+  client.screen.frame(draw);
+  client.screen.move(client.screen.texts().front().rect.center());
+  client.screen.frames(60, draw);  // until the tooltip shows
+  std::string all;
+  for (const auto& part : client.screen.texts()) all += part.text + '\n';
+  CHECK(all.contains("Previous versions"));
+  CHECK_FALSE(all.contains("aB-3"));
+  prefs::set_applied(before);
 }
 
 TEST_CASE("what is left of a poll is told in its largest unit") {

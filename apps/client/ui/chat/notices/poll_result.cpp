@@ -6,6 +6,7 @@
 
 #include <fmt/format.h>
 
+#include "app/messages/mention_names.h"
 #include "app/navigation.h"
 #include "style/fonts.h"
 #include "style/palette.h"
@@ -34,10 +35,10 @@ Outcome outcome_of(const Message& message) {
   const std::string_view question = fact(embed, "poll_question_text"), answer = fact(embed, "victor_answer_text");
   const uint64_t total = votes_in(embed, "total_votes"), most = votes_in(embed, "victor_answer_votes");
 
-  Outcome outcome{.question = std::string(question.empty() ? i18n::translate("A poll") : question)};
+  Outcome outcome{.question = app::shown_text(question.empty() ? i18n::translate("A poll") : question)};
   if (!answer.empty() && most > 0) {
     const std::string_view emoji = fact(embed, "victor_answer_emoji_name");
-    outcome.winner = emoji.empty() ? std::string(answer) : fmt::format("{} {}", emoji, answer);
+    outcome.winner = app::shown_text(emoji.empty() ? std::string(answer) : fmt::format("{} {}", emoji, answer));
     const double percent = total ? std::round(double(most) * 100 / double(total)) : 0;
     outcome.votes = i18n::translate_format("Winning answer • {pct}%", {{"pct", uint64_t(percent)}});
   } else {
