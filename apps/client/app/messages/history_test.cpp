@@ -7,61 +7,16 @@
 #include "discord/testing/edits.h"
 #include "store/messages.h"
 #include "store/read_states.h"
-#include "testing/convergence/lost_line.h"
+#include "testing/convergence/long_talk.h"
 
 using namespace discord::testing;
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int LAST = 1200, ADDRESS = 300;
+using testing::LongTalk;
 
-// "line 0" to "line 1200" in #general, all by Ben.
-struct LongTalk : testing::LostLine {
-  LongTalk() {
-    lose_session([&] {
-      for (int i = 0; i <= LAST; ++i) said.push_back(say(fmt::format("line {}.", i)));
-    });
-  }
-
-  void lose_session(const std::function<void()>& meanwhile) {
-    server.gateway.forget();
-    be_cut_off(1);
-    meanwhile();
-    pass(30s);
-  }
-
-  Snowflake say(const std::string& text) {
-    return id_of(post_message(server.world, server.channel(GENERAL), server.person("ben"),
-                              json::object({{"content", text}}))["id"]);
-  }
-
-  void jump_to(int line) {
-    ana.app.later([=, id = said[size_t(line)]](app::App& app) { app::jump_to_message(app, GENERAL, id); });
-    ana.settle();
-  }
-
-  // The mark on the message fades, and the user touches something.
-  void look_around() {
-    ana.screen.advance(3);
-    ana.screen.move({700, 400});
-    pass(5s);
-  }
-
-  const store::HistoryState& list() { return *store::history(ana.app.store(), GENERAL); }
-
-  // Scrolls until the line shows, slowly enough to read all lines in between.
-  bool reads_on_to(int line, float by) {
-    for (int i = 0; i < 200 && !ana.shows(fmt::format("line {}.", line)); ++i) {
-      ana.screen.move({700, 400});
-      ana.screen.wheel({0, by});
-      pass(2s);
-    }
-    return ana.shows(fmt::format("line {}.", line));
-  }
-
-  std::vector<Snowflake> said;
-};
+constexpr int ADDRESS = 300;
 
 }
 
