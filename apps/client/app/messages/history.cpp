@@ -129,13 +129,13 @@ void load_messages(App& app, Snowflake channel) {
     store::read_anew(app.store(), channel);
   if (history->loading() || is_pausing(app, channel)) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
-  if (history->is_complete()) {
+  if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
+  const bool is_read_here = place(app).channel == channel && store::is_read_around_place(*history);
+  if (history->is_complete() || is_read_here) {
     if (!history->load_error.empty()) load_older_messages(app, channel);
     return;
   }
-  if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
   if (history->from_cache() && !is_connected) return;
-  if (place(app).channel == channel && store::is_read_around_place(*history)) return;
   if (!history->loaded()) show_cached(app, channel);
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }

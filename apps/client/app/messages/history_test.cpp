@@ -184,3 +184,21 @@ TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end s
   CHECK(ana.shows("line 1200."));
   CHECK(list().is_complete());
 }
+
+TEST_CASE_FIXTURE(LongTalk, "a user who reads on far back gets the page that was lost on its way") {
+  jump_to(ADDRESS);
+  look_around();
+  int lost = 0;
+  const char* way = "before=";
+  float by = 300;
+  SUBCASE("up") {}
+  SUBCASE("down") {
+    way = "after=";
+    by = -300;
+  }
+  server.weather = [&](const Seen& seen) {
+    return seen.path.contains(way) && lost++ < 1 ? Fate::LostRequest : Fate::Fine;
+  };
+  CHECK(reads_on_to(ADDRESS + (by > 0 ? -120 : 220), by));
+  CHECK(lost > 0);
+}
