@@ -125,8 +125,8 @@ void load_messages(App& app, Snowflake channel) {
   constexpr std::chrono::hours FILES_LAST{12};  // their addresses expire after a day
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (history->is_complete() && store::Clock::now() - history->read_at > FILES_LAST)
-    store::read_anew(app.store(), channel);
+  const bool is_read = history->is_complete() || history->read_anew_to.value;
+  if (is_read && store::Clock::now() - history->read_at > FILES_LAST) store::read_anew(app.store(), channel);
   if (history->loading() || is_pausing(app, channel)) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back

@@ -202,3 +202,17 @@ TEST_CASE_FIXTURE(LongTalk, "a user who reads on far back gets the page that was
   CHECK(reads_on_to(ADDRESS + (by > 0 ? -120 : 220), by));
   CHECK(lost > 0);
 }
+
+TEST_CASE_FIXTURE(LongTalk, "a list far back is loaded again after a day, since its files' addresses have expired") {
+  jump_to(ADDRESS);
+  look_around();
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  pass(13h, 30s);
+  const size_t before = server.seen("/channels/111/messages").size();
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(10s);
+  CHECK(ana.shows("line 300."));
+  const size_t asked = server.seen("/channels/111/messages").size() - before;
+  CHECK(asked > 0);
+  CHECK(asked < 6);
+}
