@@ -140,8 +140,13 @@ void load_messages(App& app, Snowflake channel) {
   send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
 }
 
+void load_end(App& app, Snowflake channel) {
+  if (place(app).channel != channel) store::set_reading_place(app.store(), channel, {});
+  load_messages(app, channel);
+}
+
 void load_for_badge(App& app, Snowflake channel) {
-  load_messages(app, channel);  // of a closed conversation, too
+  load_end(app, channel);  // of a closed conversation, too
   app.state<ListsForBadges>().channels.insert(channel);
 }
 
@@ -217,7 +222,7 @@ void load_open_channel(App& app, toolkit::Context&) {
     const store::HistoryState* list = store::history(app.store(), id);
     return !list || list->is_complete() || !store::channel_mention_count(app.store(), id);
   });
-  for (const Snowflake id : awaited) load_messages(app, id);
+  for (const Snowflake id : awaited) load_end(app, id);
 }
 
 }

@@ -20,6 +20,10 @@ bool can_load_older(const store::HistoryState&);
 
 void jump_to_unread(App&);  // the first message below the "NEW" line
 
+// As load_messages(). But if the user has left the channel far back, this loads its newest messages, and not those of
+// years in between. The place that they have left is loaded again when they return.
+void load_end(App&, discord::model::Snowflake channel);
+
 // Loads the channel's messages, to count its mentions anew.
 void load_for_badge(App&, discord::model::Snowflake channel);
 

@@ -216,3 +216,24 @@ TEST_CASE_FIXTURE(LongTalk, "a list far back is loaded again after a day, since 
   CHECK(asked > 0);
   CHECK(asked < 6);
 }
+
+TEST_CASE_FIXTURE(LongTalk,
+                  "deleting a message in a channel that was left far back doesn't load everything since then") {
+  look_around();
+  jump_to(50);
+  look_around();
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  pass(5s);
+  std::vector<Snowflake> news;
+  lose_session([&] {
+    for (int i = 0; i < 3; ++i) news.push_back(say(fmt::format("<@{}>", server.person("ana").id.value)));
+  });
+  CHECK(store::mention_count(ana.app.store(), GENERAL) == 3);
+  server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(news[1]));
+  pass(60s);
+  CHECK(store::mention_count(ana.app.store(), GENERAL) == 2);
+  CHECK(list().messages.size() < 300);
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(5s);
+  CHECK(ana.shows("line 50."));
+}
