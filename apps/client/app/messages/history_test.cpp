@@ -237,3 +237,26 @@ TEST_CASE_FIXTURE(LongTalk,
   pass(5s);
   CHECK(ana.shows("line 50."));
 }
+
+TEST_CASE_FIXTURE(LongTalk, "a user who has left a channel far back soon hears that a message there wasn't sent") {
+  server.weather = [](const Seen& seen) {
+    return seen.method == "POST" && seen.path == "/channels/111/messages" ? Fate::LateRequest : Fate::Fine;
+  };
+  ana.type("soup");
+  ana.key(toolkit::Key::Enter);
+  look_around();
+  jump_to(50);
+  look_around();
+  SUBCASE("for another channel") {
+    ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  }
+  SUBCASE("for the settings") {
+    ana.click("User Settings");
+  }
+  pass(5s);
+  server.fault("/channels/111/messages", {.status = 403});
+  server.release();
+  pass(10s);
+  CHECK(ana.shows("weren't sent"));
+  CHECK(list().messages.size() < 400);
+}

@@ -9,6 +9,7 @@
 #include "app/awaited_channels.h"
 #include "app/messages/chat_sight.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/read_marks.h"
 #include "app/navigation.h"
 #include "app/requests.h"
@@ -255,15 +256,17 @@ void tell_unsent(App& app, toolkit::Context&) {
     if (chat_in_sight(app) == id)
       for (SentMessage& sent : draft.outbox.sent) sent.is_seen = sent.state == SentMessage::Failed;
     const bool is_there = store::channel(app.store(), id);
-    const bool is_person = draft.place.type == discord::model::ChannelType::Dm;
+    // Until the account is loaded, even a conversation that exists is unknown.
+    const bool is_person = app.store()->me && draft.place.type == discord::model::ChannelType::Dm;
     if (const auto* made = is_there ? nullptr : store::direct_message_with(app.store(), id))
       return conversation_opened(app, made->id);
     const bool is_any = std::ranges::any_of(draft.outbox.sent, is_unseen) ||
                         std::ranges::any_of(draft.edits | std::views::values, &Edit::is_cut_off);
     if (!is_any || !(is_there || is_person)) continue;
-    if (is_there) load_messages(app, id);  // it may have arrived after all
+    if (is_there) load_end(app, id);  // it may have arrived after all
     const store::HistoryState* history = store::history(app.store(), id);
-    if (is_there && !history->is_complete() && history->load_error.empty()) return;
+    const bool is_read = !is_there || history->is_complete() || store::is_read_around_place(*history);
+    if (!is_read && history->load_error.empty()) return;
     if (!places.empty()) places += ", ";
     places += draft.place.name;
   }

@@ -408,6 +408,26 @@ TEST_CASE_FIXTURE(Unsent, "unsent: the first words to somebody new are told afte
   CHECK_FALSE(app::awaited_channel(ana.app, eve));
 }
 
+TEST_CASE_FIXTURE(Unsent, "unsent: a slow start doesn't tell that a message wasn't sent which has arrived") {
+  const json::Value recipients = json::list({to_string(server.person("ben").id)});
+  const auto made = server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", recipients}}));
+  const Snowflake conversation = id_of(made.body["id"]);
+  const json::Value arrived = json::object({{"content", "hello"}, {"nonce", "77"}});
+  keep_message(server.world, server.channel(conversation), server.person("ana"), arrived);
+  SentMessage sent{.message = {.channel_id = conversation, .content = "hello", .nonce = "77"}};
+  app::draft(ana.app, conversation).outbox.sent.push_back(sent);
+  server.settle();
+  const std::string drafts = drafts_of(ana);
+  server.gateway.hold(true);
+  app::reload_account(ana.app);
+  hand_on_drafts(drafts, ana);
+  CHECK_FALSE(ana.shows("weren't sent"));
+  server.gateway.hold(false);
+  pass(5s);
+  CHECK_FALSE(ana.shows("weren't sent"));
+  CHECK(app::draft(ana.app, conversation).outbox.sent.empty());
+}
+
 TEST_CASE_FIXTURE(Unsent, "unsent: what is being scheduled during a reload comes back only if it is refused") {
   constexpr const char* SCHEDULED = "/users/@me/scheduled-messages";
   server.weather = [](const Seen& one) { return one.path.ends_with(SCHEDULED) ? Fate::LateRequest : Fate::Fine; };
