@@ -341,6 +341,13 @@ PageQuestion ask_around(Store& store, Snowflake channel, Snowflake message) {
   return ask(writer, writer.index.histories[channel], {.around = message});
 }
 
+void move_reading_place(Store& store, Snowflake channel, Snowflake message) {
+  HistoryState* history = look_up(Writer(store, AsOf::mine()).index.histories, channel);
+  if (!history) return;
+  history->asked.reset();
+  history->reads_at = message;
+}
+
 void apply_message_page(Store& store, Snowflake channel, const PageQuestion& question, std::vector<Message> page,
                         size_t unreadable) {
   const bool is_full = page.size() + unreadable >= PAGE_SIZE;

@@ -97,6 +97,7 @@ void go_on_jumping(App& app, Snowflake channel) {
     auto& orders = app.state<ListOrders>();
     orders.jump_takes_focus = jump.by_keys == now(app).actions;
     if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // not to the message box
+    store::move_reading_place(app.store(), channel, *jump.message);
     orders.jump = std::exchange(jump, {}).message;
     app.ctx().request_redraw();
     return;
@@ -181,6 +182,10 @@ void jump_to_unread(App& app) {
   marker.shown = false;
   const Snowflake before_first{channel->value - 1};  // no message is older than its channel
   begin_jump(app, *channel, {.message = std::max(*marker.read_to, before_first), .leads_behind = true});
+}
+
+void cancel_jump(App& app) {
+  app.state<PendingJump>() = {};
 }
 
 void history_arrived(App& app, Snowflake channel) {

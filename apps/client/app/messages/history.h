@@ -19,6 +19,7 @@ discord::model::Snowflake newest_message(const store::HistoryState&);
 bool can_load_older(const store::HistoryState&);
 
 void jump_to_unread(App&);  // the first message below the "NEW" line
+void cancel_jump(App&);     // while its message is still being loaded
 
 // As load_messages(). But if the user has left the channel far back, this loads its newest messages, and not those of
 // years in between. The place that they have left is loaded again when they return.

@@ -260,3 +260,31 @@ TEST_CASE_FIXTURE(LongTalk, "a user who has left a channel far back soon hears t
   CHECK(ana.shows("weren't sent"));
   CHECK(list().messages.size() < 400);
 }
+
+TEST_CASE_FIXTURE(LongTalk, "a user who writes while a jump is on its way stays with the newest messages") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  ana.type("never mind");
+  ana.key(toolkit::Key::Enter);
+  look_around();
+  server.weather = {};
+  server.release();
+  pass(10s);
+  CHECK(ana.shows("never mind"));
+  say("an answer.");
+  pass(5s);
+  CHECK(ana.shows("an answer."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump within the list isn't undone by the page of the jump before") {
+  jump_to(900);
+  look_around();
+  server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  jump_to(910);
+  CHECK(ana.shows("line 910."));
+  server.weather = {};
+  server.release();
+  pass(30s);
+  CHECK(ana.shows("line 910."));
+}

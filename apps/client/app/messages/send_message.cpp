@@ -5,6 +5,7 @@
 #include "app/awaited_channels.h"
 #include "app/messages/chat_orders.h"
 #include "app/messages/drafts.h"
+#include "app/messages/history.h"
 #include "app/messages/outbox.h"
 #include "app/messages/outgoing_emoji.h"
 #include "app/messages/outgoing_mentions.h"
@@ -147,6 +148,7 @@ Snowflake make_nonce() {
 }
 
 void go_to_newest(App& app) {
+  cancel_jump(app);
   app.state<StickToNewest>().until = app.ctx().input().time + 1;
 }
 
