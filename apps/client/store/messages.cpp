@@ -382,9 +382,14 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   if (begins_anew) history.read_at = Clock::now();
   if (begins_anew && question.after)
     history.has_more |= std::min(oldest_confirmed(messages), history.unbroken_to) < range.from;
+  // A list remembers only one gap. So a jump that leads further back drops what an earlier jump has loaded. If the
+  // jump's message is gone, the user stays where they are, and nothing is dropped.
+  const bool has_gap = !history.is_unbroken_to(newest_confirmed(messages));
+  const bool leads_back = question.around && !joins_on && std::ranges::count(page, *question.around, &Message::id);
+  const Snowflake left_behind = has_gap && leads_back ? history.unbroken_to : Snowflake{};
   let_go(history, [&](const Message& known) {
     return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
-           (begins_anew && known.id < range.from);
+           (begins_anew && known.id < range.from) || known.id <= left_behind;
   });
   insert_page(messages, std::move(page));
 

@@ -38,13 +38,20 @@ TEST_CASE_FIXTURE(LongTalk, "a reader sees where messages are missing that are s
   SUBCASE("after a second one, a little further up") {
     jump_to(ADDRESS + 80);
   }
+  SUBCASE("after a lost session, further up than the end") {
+    look_around();
+    ana.screen.wheel({0, 900});
+    look_around();
+    lose_session([] {});
+  }
   jump_to(ADDRESS);
   int last = ADDRESS;
   while (store::message(ana.app.store(), GENERAL, said[size_t(last) + 1])) ++last;
   REQUIRE(reads_on_to(last, -100));
   ana.screen.wheel({0, -300});
   ana.settle();
-  CHECK_FALSE(ana.shows("line 1"));  // which would be of today
+  CHECK_FALSE(ana.shows("line 1"));                // which would be of today
+  CHECK(list().messages.back().id == said[LAST]);  // a gap only shows before other messages
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls past hundreds of missing messages reads on where they are") {
@@ -287,4 +294,27 @@ TEST_CASE_FIXTURE(LongTalk, "a jump within the list isn't undone by the page of 
   server.release();
   pass(30s);
   CHECK(ana.shows("line 910."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "after several jumps, messages are missing in one place only, which the list shows") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  for (const int line : {900, 600, ADDRESS}) jump_to(line);
+  const auto& messages = list().messages;
+  auto next = std::ranges::find(said, messages.front().id);
+  std::vector<Snowflake> before_gaps;
+  for (const store::Message& message : messages) {
+    if (message.id != *next) before_gaps.push_back(*std::prev(next));
+    next = std::next(std::ranges::find(said, message.id));
+  }
+  CHECK(before_gaps == std::vector{list().unbroken_to});
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump to a message that is gone leaves its reader where they are, also far back") {
+  jump_to(700);
+  look_around();
+  server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[ADDRESS]));
+  jump_to(ADDRESS);
+  CHECK(ana.shows("Couldn't find that message"));
+  pass(5s);
+  CHECK(ana.shows("line 700."));
 }
