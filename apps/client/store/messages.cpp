@@ -127,7 +127,7 @@ struct Range {
 Range range_of(const PageQuestion& question, const std::vector<Message>& page, bool is_full, Snowflake newest) {
   const Snowflake first = page.empty() ? Snowflake{} : page.front().id,
                   last = page.empty() ? Snowflake{} : page.back().id;
-  if (question.around) return {first, last};
+  if (question.around) return {first, std::max(last, *question.around)};
   if (question.after) return {{question.after->value + 1}, is_full ? last : std::max(newest, last)};
   if (question.before) return {is_full ? first : Snowflake{}, {question.before->value - 1}};
   return {is_full ? first : Snowflake{}, std::max(newest, last)};

@@ -202,6 +202,14 @@ TEST_CASE("whoever reads further up has that place read anew, and what comes aft
   CHECK(history(store, DM)->messages.size() == 106);
 }
 
+TEST_CASE("a jump to the newest message removes it if it was deleted without a connection") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(200, 50));
+  sign_in(store);
+  apply_message_page(store, DM, ask_around(store, DM, {200}), page(199, 50));
+  CHECK_FALSE(message(store, DM, {200}));
+}
+
 TEST_CASE("a page that was asked for before the list broke off changes nothing") {
   Store store = signed_in();
   const PageQuestion old = ask_for_missing(store, DM);
