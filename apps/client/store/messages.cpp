@@ -476,7 +476,7 @@ void touch_channel_messages(Store& store, Snowflake channel) {
 }
 
 bool is_read_around_place(const HistoryState& history) {
-  constexpr ptrdiff_t AHEAD = 40;
+  constexpr ptrdiff_t AHEAD = 70;  // more than a high window shows
   const auto& messages = history.messages;
   const auto place = std::ranges::upper_bound(messages, history.reads_at, {}, &Message::id);
   const auto read = std::ranges::upper_bound(messages, history.read_anew_to, {}, &Message::id);

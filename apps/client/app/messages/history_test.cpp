@@ -57,7 +57,7 @@ TEST_CASE_FIXTURE(LongTalk, "a reader sees where messages are missing that are s
 TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls past hundreds of missing messages reads on where they are") {
   jump_to(ADDRESS);
   look_around();
-  ana.screen.wheel({0, -4000});
+  ana.screen.wheel({0, -6000});
   look_around();
   const auto& messages = list().messages;
   CHECK(messages.front().id > said[ADDRESS]);
