@@ -49,7 +49,7 @@ Snowflake make_nonce();
 // Scrolls the open message list to its end, where something that the user has just sent will show.
 void go_to_newest(App&);
 
-// Until that moment the message list stays at its newest message.
+// Until that moment the message list stays at its newest message, unless the user scrolls or jumps elsewhere.
 struct StickToNewest {
   double until = 0;  // InputState::time
   static constexpr auto lives = Lives::Channel;

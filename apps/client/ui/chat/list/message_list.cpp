@@ -10,6 +10,7 @@
 #include "app/messages/history.h"
 #include "app/messages/message_actions.h"
 #include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "app/settings/plugin_effects.h"
 #include "local/prefs/applied.h"
@@ -155,13 +156,18 @@ class MessageList {
     const float top = anchor.at_end() ? end : std::clamp(lead_ + anchor.view_top(rows_), 0.f, end);
     const float by = std::exchange(place_.scroll_by, 0);
     if (by == 0) return top;
-    place_.scrolled_at = ui_.input().time;
+    note_scrolling();
     const float wanted = std::clamp(top + by, 0.f, end);
     if (wanted == end)
       anchor.hold_end();
     else
       anchor.hold(rows_, wanted - lead_, view_height_);
     return wanted;
+  }
+
+  void note_scrolling() {
+    place_.scrolled_at = ui_.input().time;
+    app_.state<app::StickToNewest>() = {};
   }
 
   // An edit that begins out of sight (with the arrow up) is scrolled into the middle of the view.
@@ -409,7 +415,7 @@ class MessageList {
     const bool shows_end = !leaves_end && (anchor.at_end() || shown.offset.y + view_height_ >= drawn_height_ - 2);
     if (moved_by_hand) {
       place_.restore.reset();
-      place_.scrolled_at = ui_.input().time;
+      note_scrolling();
       ui_.ctx().request_redraw_after(COMES_TO_REST);
     }
     if (moved_by_hand || !anchor.at_end()) {

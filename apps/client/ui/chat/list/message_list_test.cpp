@@ -102,12 +102,28 @@ TEST_CASE("message list: opens at its newest message and follows new ones") {
   CHECK(list.place_of("message 1049") < last);
 }
 
+TEST_CASE("message list: a user can leave its end right after sending a message") {
+  List list;
+  app::send_message(list.client.app, CHANNEL, "hello there");
+  list.frames(2);
+  SUBCASE("with the wheel") {
+    list.scroll(600);
+  }
+  SUBCASE("with a key") {
+    chat::scroll_list(list.client.app, -600);
+  }
+  SUBCASE("by a jump") {
+    list.client.app.state<app::ListOrders>().jump = page(1010).front().id;
+  }
+  list.frames(3);
+  CHECK_FALSE(list.place_of("hello there"));
+}
+
 TEST_CASE("message list: without a connection, one's own unsent message stays below the last one that is known") {
   List list;
   app::send_message(list.client.app, CHANNEL, "hello there");
   list.frames(2);
   store::read_anew(list.client.app.store(), CHANNEL);
-  list.client.app.state<app::StickToNewest>() = {};
   list.scroll(60);
   CHECK_FALSE(list.place_of("hello there"));
   list.scroll(-60);

@@ -23,6 +23,7 @@ void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message,
   place.anchor.hold(message, std::min(0.f, std::round((height - view_height) / 2)));
   place.highlight = {message, app.ctx().input().time};
   place.restore.reset();
+  app.state<app::StickToNewest>() = {};
 }
 
 // Goes back to a remembered place. If its message is older than what is loaded, the messages around it are loaded
