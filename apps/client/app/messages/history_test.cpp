@@ -8,6 +8,7 @@
 #include "store/messages.h"
 #include "store/read_states.h"
 #include "testing/convergence/long_talk.h"
+#include "ui/compose_tools/poll_dialog.h"
 
 using namespace discord::testing;
 using namespace std::chrono_literals;
@@ -17,6 +18,15 @@ namespace {
 using testing::LongTalk;
 
 constexpr int ADDRESS = 300;
+
+void post_poll(testing::SignedIn& ana) {
+  ui::compose_tools::open_poll_dialog(ana.app, GENERAL);
+  ana.settle();
+  ana.type("Soup?");
+  ana.click("Type your answer");
+  ana.type("Yes");
+  ana.click("Post");
+}
 
 }
 
@@ -317,4 +327,26 @@ TEST_CASE_FIXTURE(LongTalk, "a jump to a message that is gone leaves its reader 
   CHECK(ana.shows("Couldn't find that message"));
   pass(5s);
   CHECK(ana.shows("line 700."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a poll that is refused while its user reads far back can be posted again") {
+  jump_to(ADDRESS);
+  look_around();
+  server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
+  post_poll(ana);
+  pass(30s);
+  REQUIRE(ana.screen.find("Post"));
+  ana.click("Post");
+  CHECK(server.channel(GENERAL).messages.back()["poll"]["question"]["text"] == "Soup?");
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a poll that is answered late leaves its author where they have jumped meanwhile") {
+  server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateAnswer : Fate::Fine; };
+  post_poll(ana);
+  ana.key(toolkit::Key::Escape);
+  jump_to(ADDRESS);
+  look_around();
+  server.release();
+  pass(5s);
+  CHECK(ana.shows("line 300."));
 }
