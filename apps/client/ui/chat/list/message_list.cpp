@@ -170,13 +170,17 @@ class MessageList {
     app_.state<app::StickToNewest>() = {};
   }
 
-  // An edit that begins out of sight (with the arrow up) is scrolled into the middle of the view.
+  // An edit that begins out of sight (with the arrow up) is scrolled into the middle of the view. If the view then
+  // reaches the end of the list, it stays there, so that new messages show. The editor is higher than the message, and
+  // would otherwise push the end out of the view.
   void show_begun_edit() {
     const size_t row = edited_row();
     if (row == rows_.size() || !app_.state<app::EditorInUse>().begins) return;
     const float top = lead_ + rows_.top(row) - place_.top, height = rows_.height(row);
-    if (top + height <= 0 || top >= view_height_)
-      place_.anchor.hold(rows_.message(row), std::min(0.f, std::round((height - view_height_) / 2)));
+    if (top + height > 0 && top < view_height_) return;
+    auto& anchor = place_.anchor;
+    anchor.hold(rows_.message(row), std::min(0.f, std::round((height - view_height_) / 2)));
+    if (anchor.view_top(rows_) + view_height_ >= rows_.total() + BELOW_ALL) anchor.hold_end();
   }
 
   // The bar shows only while the pointer is over the list.

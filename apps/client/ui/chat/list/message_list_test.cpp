@@ -429,6 +429,25 @@ TEST_CASE("inline editing: the list stays at its end, however much is pasted int
   CHECK(list.place_of("message 1101"));
 }
 
+TEST_CASE("inline editing: after an edit of the last message that began out of sight, new messages come into view") {
+  List list;
+  Client& client = list.client;
+  Message mine = page(1100).front();
+  mine.author = *client.app.store()->me;
+  store::apply_message_create(client.app.store(), mine);
+  list.frames(3);
+  list.scroll(1500);
+  REQUIRE(!list.place_of("message 1100"));
+  app::start_edit(client.app, CHANNEL, mine.id);
+  list.frames(3);
+  client.screen.type("\nand more");
+  client.screen.key(Key::Enter);
+  list.frames(3);
+  store::apply_message_create(client.app.store(), page(1101).front());
+  list.frames(3);
+  CHECK(list.place_of("message 1101"));
+}
+
 TEST_CASE("inline editing: a message above the view comes into it") {
   for (const uint64_t above : {1004, 1038}) {
     CAPTURE(above);
