@@ -275,14 +275,14 @@ void every_text_sent_arrives_once(Stage& stage, const Actor& actor) {
     const auto arrived = std::ranges::count(all, text, [](const Value& one) { return one["content"].text(); });
     const bool shows_as_failed =
         std::ranges::any_of(app::draft(actor.app(), channel).outbox.sent, [&](const auto& one) {
-          return one.state == app::SentMessage::Failed && one.message.content == text;
+          return one.state == app::SentMessage::Failed && one.message.content.contains(text);
         });
-    // A text that waited for a slow paste when the program ended is in the message box.
+    // A text that waited for a slow paste when the program ended is in the message box, or was sent with later words.
     const bool is_in_box = app::draft(actor.app(), channel).text.contains(text);
     const std::string what = fmt::format("{}: \"{}\" in {}", actor.name, text, channel.value);
     if (arrived > 1) stage.found("a text is sent twice", what);
     if (arrived && shows_as_failed) stage.found("a text that arrived shows as failed", what);
-    if (!arrived && !shows_as_failed && !is_in_box && !stage.passed_on.contains(text))
+    if (!arrived && !shows_as_failed && !is_in_box && !has_arrived(stage, text))
       stage.found("a sent text is lost", what);
   }
 }

@@ -177,7 +177,7 @@ std::string mutes_the_kitchen(Stage&, Actor& actor, Dice& dice) {
 std::string sends(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open) return "";
-  const std::string text = stage.new_text("mine");
+  const std::string text = stage.new_text("mine") + ".";
   if (!app::send_message(actor.app(), *open, text)) return "";  // the account isn't loaded yet
   actor.reply = {};
   actor.sent.push_back({*open, text});
@@ -187,8 +187,9 @@ std::string sends(Stage& stage, Actor& actor, Dice&) {
 std::string sends_a_file(Stage& stage, Actor& actor, Dice&) {
   const auto open = chat_to_write_in(actor);
   if (!open) return "";
-  const std::string text = stage.new_text("attached");
-  app::send_message(actor.app(), *open, text, {{"list.txt", std::make_shared<const std::string>("bread, salt")}});
+  const std::string text = stage.new_text("attached") + ".";
+  if (!app::send_message(actor.app(), *open, text, {{"list.txt", std::make_shared<const std::string>("bread, salt")}}))
+    return "";  // the account isn't loaded yet
   actor.reply = {};
   actor.sent.push_back({*open, text});
   return fmt::format("sends a file with \"{}\" in {}", text, name_of(actor, *open));
@@ -201,7 +202,7 @@ std::string types_and_sends(Stage& stage, Actor& actor, Dice&) {
   if (std::ranges::any_of(actor.pasted, waits_here)) return "";
   if (!open || !app::draft(actor.app(), *open).text.empty() || actor.app().state<app::EditorInUse>().message) return "";
   if (!click_into_message_box(actor)) return "";
-  const std::string text = stage.new_text("typed");
+  const std::string text = stage.new_text("typed") + ".";
   actor.client->screen.type(text);
   actor.client->frame();
   actor.client->screen.key(toolkit::Key::Enter);
