@@ -350,3 +350,18 @@ TEST_CASE_FIXTURE(LongTalk, "a poll that is answered late leaves its author wher
   pass(5s);
   CHECK(ana.shows("line 300."));
 }
+
+TEST_CASE_FIXTURE(LongTalk, "without a connection, a jump within the last run's messages requests no others") {
+  be_cut_off(1000);
+  server.settle();
+  store::show_cached_messages(ana.app.store(), RECIPES, {{.id = {5}, .content = "soup"}, {.id = {6}}});
+  int requests = 0;
+  server.weather = [&](const Seen&) { return ++requests, Fate::LostRequest; };
+  ana.app.later([](app::App& app) {
+    app::open_channel(app, RECIPES);
+    app::jump_to_message(app, RECIPES, {5});
+  });
+  pass(30s);
+  CHECK(ana.shows("soup"));
+  CHECK(requests == 0);
+}
