@@ -344,7 +344,7 @@ PageQuestion ask_around(Store& store, Snowflake channel, Snowflake message) {
 void move_reading_place(Store& store, Snowflake channel, Snowflake message) {
   HistoryState* history = look_up(Writer(store, AsOf::mine()).index.histories, channel);
   if (!history || history->from_cache()) return;  // the newest messages take the place of a cached list first
-  history->asked.reset();
+  if (history->asked && !history->asked->question.before) history->asked.reset();
   history->reads_at = message;
 }
 

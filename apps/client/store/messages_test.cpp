@@ -210,6 +210,15 @@ TEST_CASE("a jump to the newest message removes it if it was deleted without a c
   CHECK_FALSE(message(store, DM, {200}));
 }
 
+TEST_CASE("older messages that are on their way arrive in spite of a jump within the list") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(200, 50));
+  const PageQuestion older = ask_for_older(store, DM);
+  move_reading_place(store, DM, {160});
+  apply_message_page(store, DM, older, page(150, 50));
+  CHECK(message(store, DM, {150}));
+}
+
 TEST_CASE("a page that was asked for before the list broke off changes nothing") {
   Store store = signed_in();
   const PageQuestion old = ask_for_missing(store, DM);
