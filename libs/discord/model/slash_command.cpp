@@ -1,5 +1,7 @@
 #include "discord/model/slash_command.h"
 
+#include <algorithm>
+
 #include "base/json/reader.h"
 #include "discord/model/lenient.h"
 
@@ -21,17 +23,18 @@ AppInfo application_of(const Value& command, const Value& applications) {
   return found;
 }
 
-bool has_rules(const Value& permissions) {
-  return !permissions["user"].is_null() || !permissions["roles"].members().empty();
+bool is_allowed(const Value& rules) {
+  return rules["user"].boolean() || std::ranges::count(rules["roles"].members(), Value(true), &json::Member::value);
 }
 
-// A server's own rules for people and roles, about the command or its whole application, come before the rights that
-// the application asks for.
+// A server's own rules for people and roles come before the rights that the application asks for. Those for the whole
+// application only count if they allow it.
 Permissions needed_for(const Value& command, const Value& applications) {
+  const Value& rules = command["permissions"];
   const auto needed = taken<Permissions>(command["default_member_permissions"]);
-  if (!needed || has_rules(command["permissions"])) return {};
+  if (!needed || !rules["user"].is_null() || !rules["roles"].members().empty()) return {};
   for (const Value& application : applications.items())
-    if (application["id"] == command["application_id"] && has_rules(application["permissions"])) return {};
+    if (application["id"] == command["application_id"] && is_allowed(application["permissions"])) return {};
   return needed->bits == 0 ? Permissions{1 << ADMINISTRATOR} : *needed;
 }
 

@@ -316,6 +316,7 @@ TEST_CASE("a server's rule for a whole application comes before the rights that 
   CHECK(needed("null") == 4);
   CHECK(needed(R"({"user": true})") == 0);
   CHECK(needed(R"({"roles": {"8": true}})") == 0);
+  CHECK(needed(R"({"roles": {"8": false}})") == 4);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "Enter is kept for a command that is still being loaded") {
