@@ -188,6 +188,21 @@ TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far bac
   CHECK(ana.shows("line 50."));
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, though they left it while a jump was on its way") {
+  jump_to(700);
+  look_around();
+  server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  ana.settle();
+  server.weather = {};
+  server.release();
+  pass(5s);
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(10s);
+  CHECK(ana.shows("line 700."));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end shows as before") {
   size_t gone = ADDRESS;
   SUBCASE("far back") {}

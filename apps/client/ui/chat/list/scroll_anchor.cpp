@@ -38,8 +38,8 @@ void restore(App& app, ListPlace& place, Snowflake channel, const store::History
     log::info("talverno::ui::chat", "nav: {} back at {}", channel.value, wanted.message.value);
     return;
   }
-  const bool lies_further_back = rows.size() > 0 && wanted.message < rows.message(0);
-  if (lies_further_back && history.has_more && history.load_error.empty())
+  const bool lies_further_back = rows.size() > 0 && wanted.message < rows.message(0) && history.has_more;
+  if ((lies_further_back || !history.is_unbroken_to(wanted.message)) && history.load_error.empty())
     return app.later([=](App& app) { app::load_messages_around(app, channel, wanted.message); });
   log::info("talverno::ui::chat", "nav: {}: message {} not found ({} loaded, more {})", channel.value,
             wanted.message.value, rows.size(), history.has_more);
