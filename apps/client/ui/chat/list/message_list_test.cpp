@@ -56,6 +56,13 @@ struct List {
       });
     });
   }
+  // "message 1100", by the user.
+  Message add_mine() {
+    Message mine = page(1100).front();
+    mine.author = *client.app.store()->me;
+    store::apply_message_create(client.app.store(), mine);
+    return mine;
+  }
   void scroll(float points) {
     client.screen.move({600, 400});
     client.screen.wheel({0, points});
@@ -346,9 +353,7 @@ TEST_CASE("message list: older history is asked for near its start, once") {
 TEST_CASE("inline editing: Enter saves, Escape leaves, an empty text asks whether to delete") {
   List list;
   Client& client = list.client;
-  Message mine = page(1100).front();
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
+  const Message mine = list.add_mine();
   app::start_edit(client.app, CHANNEL, mine.id);
   list.frames(3);
   client.screen.type("!");
@@ -390,9 +395,7 @@ TEST_CASE("inline editing: names are completed, and stand in the text as they ar
 TEST_CASE("inline editing: what is typed arrives though the message was scrolled out of sight") {
   List list;
   Client& client = list.client;
-  Message mine = page(1100).front();
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
+  const Message mine = list.add_mine();
   app::start_edit(client.app, CHANNEL, mine.id);
   list.frames(3);
   list.scroll(1500);
@@ -416,9 +419,7 @@ TEST_CASE("inline editing: what is typed arrives though the message was scrolled
 TEST_CASE("inline editing: the list stays at its end, however much is pasted into its last message") {
   List list;
   Client& client = list.client;
-  Message mine = page(1100).front();
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
+  const Message mine = list.add_mine();
   app::start_edit(client.app, CHANNEL, mine.id);
   list.frames(3);
   client.screen.type("\none\ntwo\nthree\nfour\nfive");
@@ -432,9 +433,7 @@ TEST_CASE("inline editing: the list stays at its end, however much is pasted int
 TEST_CASE("inline editing: after an edit of the last message that began out of sight, new messages come into view") {
   List list;
   Client& client = list.client;
-  Message mine = page(1100).front();
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
+  const Message mine = list.add_mine();
   list.frames(3);
   list.scroll(1500);
   REQUIRE(!list.place_of("message 1100"));
@@ -463,9 +462,7 @@ TEST_CASE("inline editing: a message above the view comes into it") {
 TEST_CASE("message list: the toolbar of the row under the pointer answers, edits and reacts") {
   List list;
   Client& client = list.client;
-  Message mine = page(1100).front();
-  mine.author = *client.app.store()->me;
-  store::apply_message_create(client.app.store(), mine);
+  const Message mine = list.add_mine();
   list.frames(2);
   const auto place = list.place_of("message 1100");
   REQUIRE(place);
