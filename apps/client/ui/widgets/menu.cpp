@@ -179,7 +179,7 @@ void Menu::draw_level(Ui& ui, std::vector<size_t> path, size_t count) {
     if (open.rows.size() > depth && open.rows[depth] == i) opener = row;
   }
   walk_level(ui, depth);
-  if (!opener) return;
+  if (!opener || open.rows.size() <= depth) return;  // a row below the opener may have closed the submenu
   path.back() = open.rows[depth];
   const LayerId submenu = draw_submenu(path, item(path).children, opener->rect);
   if (focused_layer(ctx) != submenu || !ctx.input().consume(Key::ArrowLeft)) return;

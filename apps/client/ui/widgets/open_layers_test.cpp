@@ -232,17 +232,21 @@ TEST_CASE("where a window has no room beside a menu, a submenu covers the other 
 TEST_CASE("a menu opens its submenus under the pointer and answers with one action") {
   testing::Client client;
   auto& screen = client.screen;
-  const std::vector<menu::Item<int>> items{
-      {.label = "Copy", .action = 1}, {}, {.label = "Mute", .children = {{.label = "For an hour", .action = 2}}}};
+  const std::vector<menu::Item<int>> items{{.label = "Copy", .action = 1},
+                                           {},
+                                           {.label = "Mute", .children = {{.label = "For an hour", .action = 2}}},
+                                           {.label = "Pin", .action = 3}};
   menu::Outcome<int> outcome;
   const auto draw = [&](Context& ctx) {
     if (outcome.open) outcome = menu::show(ctx, {.id = "menu", .at = {10, 10}}, items);
   };
   screen.frames(3, draw);
   CHECK(screen.ctx().area_rect(Id::of("menu"))->width() == 126);
-  screen.move(screen.find("Mute")->rect.center());
-  screen.frames(4, draw);
-  REQUIRE(screen.find("For an hour"));
+  for (const std::string_view row : {"Mute", "Pin", "Mute"}) {
+    screen.move(screen.find(row)->rect.center());
+    screen.frames(20, draw);
+    CHECK((screen.find("For an hour") != nullptr) == (row == "Mute"));
+  }
   screen.click("For an hour", draw);
   CHECK_FALSE(outcome.open);
   CHECK(outcome.chosen == 2);
