@@ -1,6 +1,6 @@
 #include "discord/model/activity.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include <fmt/format.h>
 
@@ -18,10 +18,13 @@ std::optional<uint64_t> lenient_number(const json::Value& value) {
   return {};
 }
 
+// Screens subtract these times as signed numbers, so none is larger than such a number can be.
 template <auto Member> constexpr json::Field<ActivityTimestamps> moment(std::string_view key) {
   return {key,
           [](json::Reader& reader, ActivityTimestamps& timestamps) {
-            timestamps.*Member = lenient_number(reader.value());
+            timestamps.*Member = lenient_number(reader.value()).transform([](uint64_t time) {
+              return std::min<uint64_t>(time, INT64_MAX);
+            });
             return !reader.failed();
           },
           nullptr};

@@ -325,6 +325,17 @@ TEST_CASE("full profile: a recent song has a menu that plays it, and the small p
   CHECK((!profiles.painted("Play on Spotify") && profiles.painted("Blue")));
 }
 
+TEST_CASE("full profile: shows what somebody does, whatever times their program gives") {
+  Profiles profiles;
+  json::Reader presence = json::lenient(std::string_view(R"({"user": {"id": "1002"}, "status": "online", "activities": [
+    {"type": 0, "name": "Chess", "timestamps": {"start": 9223372036854775809, "end": 9223372036854775807}}]})"));
+  store::apply_presence(profiles.app.store(), presence, store::AsOf::now());
+  open_full_profile(profiles.app, *store::user(profiles.app.store(), demo::QUILL), demo::LOUNGE, Section::Activity);
+  profiles.frames(2);
+  profiles.receive(demo::QUILL);
+  CHECK(profiles.painted("Chess"));
+}
+
 TEST_CASE("own popout: the games that have no tile are counted and named") {
   Profiles profiles;
   app::load_profile(profiles.app, demo::ME);
