@@ -416,7 +416,7 @@ Vec2 Field::place_text(const Rect& inner) {
   float& scrolled = memory_.scrolled;
   if (state_.context->has_focus(id_)) {
     const float caret = layout().caret(selection_.cursor, memory_.at_row_end).min.x - text.min.x;
-    scrolled = std::clamp(scrolled, caret - inner.width() + CARET_WIDTH, caret);
+    scrolled = std::clamp(scrolled, caret - std::max(0.f, inner.width() - CARET_WIDTH), caret);
   }
   scrolled = region_.snap(std::clamp(scrolled, 0.f, std::max(0.f, text.width() - inner.width() + CARET_WIDTH)));
   return {inner.min.x - scrolled - text.min.x, inner.min.y};
