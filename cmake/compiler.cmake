@@ -1,9 +1,15 @@
 # Flags, compiler cache, precompiled header, linker.
-set(flags -fPIC -Wall -Wextra -Werror -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer)
+set(flags -fPIC -Wall -Wextra -Werror -Wno-missing-designated-field-initializers -fdebug-compilation-dir=. -fno-omit-frame-pointer
+  -D_GLIBCXX_ASSERTIONS)
 if(SANITIZE)
   list(APPEND flags -fsanitize=address,undefined,fuzzer-no-link -fno-sanitize-recover=undefined)
 elseif(SANITIZE_THREADS)
   list(APPEND flags -fsanitize=thread)
+else()
+  # A write past a buffer's end ends the program, and its table of imported functions is read-only. -U drops the level
+  # that CXXFLAGS may name, as when Debian builds a package.
+  list(APPEND flags -U_FORTIFY_SOURCE -D_FORTIFY_SOURCE=3 -fstack-protector-strong)
+  add_link_options(-Wl,-z,now)
 endif()
 add_compile_options(${flags})
 # Tests, logs and the debugger name files relative to the project's root, whichever worktree filled the compiler cache.

@@ -125,7 +125,8 @@ TEST_CASE("window commands: what a window manager goes by is set, and taken away
   }
 
   // A minimised window as compositing window managers keep it: still mapped.
-  std::system(fmt::format("xprop -id {} -f _NET_WM_STATE 32a -set _NET_WM_STATE _NET_WM_STATE_HIDDEN", id).c_str());
+  const auto hide = fmt::format("xprop -id {} -f _NET_WM_STATE 32a -set _NET_WM_STATE _NET_WM_STATE_HIDDEN", id);
+  REQUIRE(std::system(hide.c_str()) == 0);
   SDL_WarpMouseGlobal(0, 0);
   SDL_PumpEvents();
   REQUIRE((SDL_GetWindowFlags(window) & SDL_WINDOW_MINIMIZED) != 0);

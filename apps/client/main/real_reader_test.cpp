@@ -58,7 +58,7 @@ class Orca {
   }
 
   void key(const std::string& keys) {
-    std::system(fmt::format("DISPLAY={} timeout 60 xdotool {} >/dev/null 2>&1", display_, keys).c_str());
+    REQUIRE(std::system(fmt::format("DISPLAY={} timeout 60 xdotool {} >/dev/null 2>&1", display_, keys).c_str()) == 0);
   }
 
   // Waits until the reader says these words, after those of the last call.
