@@ -67,12 +67,13 @@ std::string_view place_name(const store::Store& store, const Channel& channel) {
 
 // Returns the field's frame. In a narrow header the field leaves room for the buttons and the title, until the user
 // writes in it. Its width doesn't change during a click.
-Rect draw_field(Ui& ui, Bar& bar, std::string_view place) {
-  constexpr float WIDEST = 244, TO_WRITE_IN = 160, NARROWEST = 72, FOR_OTHERS = 380;
+Rect draw_field(Ui& ui, Bar& bar, std::string_view place, bool has_call_buttons) {
+  constexpr float WIDEST = 244, TO_WRITE_IN = 160, NARROWEST = 72, FOR_OTHERS = 300, WITH_CALLS = 380;
   const auto& colours = palette::current();
   if (!pointer_busy(ui.input())) bar.is_written_in = ui.ctx().has_focus(bar.field) && !bar.list_waits;
   const float least = bar.is_written_in ? TO_WRITE_IN : NARROWEST;
-  const Rect frame = ui.allocate({std::clamp(ui.available_width() - FOR_OTHERS, least, WIDEST), 32}).rect;
+  const float others = has_call_buttons ? WITH_CALLS : FOR_OTHERS;
+  const Rect frame = ui.allocate({std::clamp(ui.available_width() - others, least, WIDEST), 32}).rect;
   ui.space(4);
   ui.painter().rect(frame, CornerRadii::same(8), {}, {1, palette::faint(51)});
   paint_icon(ui.painter(), {frame.max.x - 13, frame.center().y}, icons::SEARCH, 14, colours.interactive_normal);
@@ -253,7 +254,7 @@ void draw_search_bar(App& app, Ui& ui, const Channel& channel) {
   const auto accepted = has_focus && bar.list ? take_list_keys(ui.input(), *bar.list) : std::nullopt;
   const bool is_entered = has_focus && ui.input().key_pressed(Key::Enter);
   const std::string before = bar.query;
-  const Rect field = draw_field(ui, bar, place_name(app.store(), channel));
+  const Rect field = draw_field(ui, bar, place_name(app.store(), channel), !channel.guild_id);
 
   if (const std::string query(text::trim(bar.query)); is_entered && !query.empty()) {
     app.later([query, id = channel.id](App& app) { start_search(app, id, query); });

@@ -78,6 +78,7 @@ TEST_CASE("search: a message is found by author and date, and Jump opens its cha
   CHECK(ui::search::shown_search(ana.app)->query == "from:ben after:2020-01-01 nettle");
   CHECK(ana.shows("Nettle soup"));
   CHECK(ana.shows("1 Result"));
+  CHECK(ana.screen.find("Search Kitchen Table")->rect.width() > 120);  // beside the results, too
   ana.click("Jump");
   CHECK(app::place(ana.app).channel == RECIPES);
   ana.click("Close Search");
