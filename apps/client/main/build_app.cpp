@@ -165,8 +165,8 @@ class Client : public appshell::Application {
   }
 
   void note_window_up(const appshell::FrameInfo& frame) {
-    log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     installation::has_painted();
+    log::info("talverno::app", "startup: window up {} ms after start", app::millis_since_start());
     app::ask_for_saved_login(app);
     // With an account, the memory is trimmed when the account has loaded.
     if (!app.state<app::Session>().wanted) app::trim_memory_after(app, std::chrono::milliseconds(300));
