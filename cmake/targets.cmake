@@ -126,6 +126,7 @@ endforeach()
 # A file whose cases take minutes is a test of its own, so that it runs in parallel with its room's other tests.
 add_test(NAME client/fast_hand COMMAND client_tests "-sf=*/fast_hand_test.cpp")
 add_test(NAME client/real_call COMMAND client_tests --no-skip "-tc=real call:*")
+add_test(NAME client/keyring COMMAND client_tests --no-skip "-tc=keyring:*")
 add_test(NAME client/lost_network COMMAND client_tests --no-skip "-tc=lost network:*")
 
 # Programs. Those that measure need the same allocator as the client. Its delay before it gives back freed memory isn't

@@ -11,34 +11,13 @@
 
 #include "base/files.h"
 #include "platform/bus.h"
-#include "platform/capture/testing/daemon.h"
 #include "platform/sealed_file.h"
 #include "platform/secret_store.h"
+#include "platform/testing/keyring.h"
 
 namespace {
 
-using capture::testing::Daemon;
-using secret_store::Ask, secret_store::WhyMissing;
-
-// A desktop with GNOME's keyring. Nobody answers when it asks for the password.
-class Desktop {
- public:
-  Desktop() { setenv("DBUS_SESSION_BUS_ADDRESS", bus_.read_line().c_str(), 1); }
-  ~Desktop() { setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1); }
-
-  void start_keyring(bool is_open) {
-    const files::Path password = std::filesystem::path(std::getenv("HOME")) / "password";
-    files::replace(password, "look");
-    keyring_.emplace("gnome-keyring-daemon --foreground --components=secrets " +
-                     (is_open ? "--unlock <" + password.string() : std::string("</dev/null")));
-    keyring_->read_line();  // the place where it listens
-  }
-  void end_keyring() { keyring_.reset(); }
-
- private:
-  Daemon bus_{"dbus-daemon --session --nofork --print-address"};
-  std::optional<Daemon> keyring_;
-};
+using secret_store::Ask, secret_store::WhyMissing, secret_store::testing::Desktop;
 
 // A stand-in for other keyrings. Start it with publish() and enterEventLoopAsync().
 struct MadeUpKeyring {
@@ -131,6 +110,8 @@ TEST_CASE("a locked keyring hides secrets and sealed files, costs none of them, 
   desktop.start_keyring(true);
   CHECK(eventually(sealed_file::is_unlocked));
   CHECK(sealed_file::read(file) == "words");
+  CHECK(sealed_file::write(file, "words"));
+  CHECK(files::read(file) != written);  // nobody can tell from outside whether the words have changed
   CHECK(secret_store::find(login) == "token");
   secret_store::forget(login);
   CHECK(secret_store::wait_until_done());
@@ -210,7 +191,8 @@ TEST_CASE_FIXTURE(MadeUpKeyring, "locked secrets are left alone, and access to o
   entry.publish();
   bus->enterEventLoopAsync();
   const auto look = [](Ask ask) { return secret_store::find({"key"}, ask).error(); };
-  CHECK(look(Ask::Access) == WhyMissing::Locked);
+  // At first, the connection to the last test's bus may still seem to be open.
+  CHECK(eventually([&] { return look(Ask::Access) == WhyMissing::Locked; }));
   CHECK(searches == 0);
   CHECK(look(Ask::User) == WhyMissing::Locked);  // a user who gives no password hasn't lost the secret
   CHECK(searches == 1);

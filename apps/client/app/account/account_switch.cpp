@@ -79,12 +79,10 @@ void show_login_form(App& app) {
   app.state<Session>().wanted = false;
 }
 
-// The next saved account takes the place of the active one. Without any, the login screen does.
-void forget_active_account(App& app) {
+// The next saved account takes the place of the one that was left. Without any, the login screen does.
+void go_on_without(App& app, const std::optional<AccountId>& left) {
+  if (left) accounts::forget(saved(app), *left);
   auto& session = app.state<Session>();
-  const auto account = session.account;
-  reset_for_account(app);
-  if (account) accounts::forget(saved(app), *account);
   ++session.number;  // late events of the old session must not end the next one
   session.token.clear();
   app.state<LoginScreen>().adds_account = false;  // there is none to return to
@@ -112,14 +110,10 @@ void open_login_screen(App& app) {
 void log_out_at_once(App& app) {
   wishes::LeaveCall{}(app);  // while the gateway still hears it
   send_command(app.link(), commands::LogOut{app.link().errand()});
-  const auto account = app.state<Session>().account.value_or(AccountId{});
-  if (!app.state<Session>().demo) {
-    forget_active_account(app);
-    return forget_login(app, account);
-  }
+  const auto account = app.state<Session>().account;
   reset_for_account(app);
-  forget_login(app, account);
-  start_session(app, {}, "demo");
+  forget_login(app, account.value_or(AccountId{}));
+  app.state<Session>().demo ? start_session(app, {}, "demo") : go_on_without(app, account);
 }
 
 std::string text_of_ended_login(App& app, bool was_short) {
@@ -215,7 +209,9 @@ void session_ended(App& app, std::string_view reason) {
   const bool was_short = signed_in && std::chrono::steady_clock::now() - *signed_in < SHORT;
   if (was_short) log::warn(LOG, "login: Discord ended a login that started moments ago");
   app.state<LoginScreen>().error = text_of_ended_login(app, was_short);
-  forget_active_account(app);
+  const auto account = app.state<Session>().account;
+  reset_for_account(app);
+  go_on_without(app, account);
   if (app.state<Session>().wanted) keep_writing(app.ctx());  // what is typed next isn't meant for the next account
 }
 
