@@ -25,13 +25,11 @@ VoiceTrack::VoiceTrack(audio::Worker& worker, std::function<CallSettings()> sett
       mixer_(health_) {}
 
 VoiceTrack::~VoiceTrack() {
-  worker_.set_active(false);
   audio::report(health_, "end of call");
 }
 
 void VoiceTrack::flow(Line&, Flow flow, Time) {
   flow_ = flow;
-  follow_settings();  // before the microphone can open
   worker_.set_alone(flow == Flow::Alone);
   worker_.set_active(flow != Flow::Stopped);
   if (flows()) return;

@@ -108,7 +108,7 @@ void open_apply_dialog(App& app) {
 
 void apply_boost(App& app, Snowflake guild, Snowflake slot) {
   app.later([=](App& app) {
-    if (std::exchange(app.state<PendingRequests>().is_applying, true)) return;
+    app.state<PendingRequests>().is_applying = true;
     auto answered =
         app::for_form<BoostDialog>(app, [guild](App& app, const BoostDialog* dialog, const ApiResult<void>& answer) {
           take_apply_answer(app, guild, dialog, answer);
