@@ -8,3 +8,8 @@ foreach(program talverno client_tests)
   add_dependencies(${program} talverno-decoder)
 endforeach()
 set_property(GLOBAL APPEND PROPERTY helper_programs talverno-decoder)
+
+test_program(decoder base ${CMAKE_SOURCE_DIR}/apps/decoder)
+target_sources(decoder_tests PRIVATE ${CMAKE_SOURCE_DIR}/apps/decoder/sandbox.cpp)
+target_include_directories(decoder_tests PRIVATE ${CMAKE_SOURCE_DIR}/apps)
+add_test(NAME decoder COMMAND decoder_tests)

@@ -204,6 +204,14 @@ def live(top, display):
         assert not [*home.rglob("*.run")] and len([*current.parent.iterdir()]) == 3, refusal
 
     publish(site, genuine)
+    for file, text, reason in [(home / ".config/talverno/auto-update", "0", "updates are switched off"),
+                               (current.parent / "failed", "99.0", "that version couldn't start")]:
+        file.write_text(text)
+        with running(folder / "talverno", "--demo", env=env) as client:
+            await_log(home, client, "window up")
+            time.sleep(1)
+            assert "updater: downloading" not in (home / ".config/talverno/talverno.log").read_text(), reason
+        file.unlink()
     with running(folder / "talverno", "--demo", env=env) as old:
         await_log(home, old, "TalVerno 99.0 is installed and starts next time")
         assert site not in site_file.read_text()

@@ -79,6 +79,17 @@ TEST_CASE("files: what is kept reads at once as it will stand on the disk, where
   files::remove_tree(folder);
 }
 
+TEST_CASE("files: what is kept while an older write is on its way comes after that") {
+  const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-newer-" + std::to_string(getpid()));
+  std::filesystem::create_directories(folder);
+  files::keep(folder / "draft", std::string(16 << 20, 'x'));
+  while (std::filesystem::is_empty(folder)) std::this_thread::yield();  // until the older one is being written
+  files::keep(folder / "draft", "newer");
+  files::wait_until_kept();
+  CHECK(files::read(folder / "draft") == "newer");
+  files::remove_tree(folder);
+}
+
 TEST_CASE("files: what can't be read is kept beside the file that takes its place") {
   const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-unread-" + std::to_string(getpid()));
   REQUIRE(files::replace(folder / "settings", "root's"));

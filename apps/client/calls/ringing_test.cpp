@@ -47,6 +47,16 @@ TEST_CASE("ringing: a refused call joins nothing, and leaves no camera waiting f
   CHECK_FALSE(camera::is_on(me.app));
 }
 
+TEST_CASE("ringing: a refused video call turns on no camera in the call that its user is in") {
+  Caller me;
+  me.connect();
+  start_video_call(me.app, WITH_PEBBLE);
+  me.receive(events::RequestDone{me.sent<commands::HttpRequest>().key, std::unexpected(discord::http::ApiError())});
+  me.frame();
+  CHECK(is_in(me.app, HANGOUT));
+  CHECK_FALSE(camera::is_on(me.app));
+}
+
 TEST_CASE("ringing: a call that waits for the service's leave can be dropped") {
   Caller me;
   start_video_call(me.app, WITH_PEBBLE);

@@ -2,6 +2,8 @@
 #include "app/navigation.h"
 #include "app/sounds.h"
 #include "app/toasts.h"
+#include "backend/commands/voice.h"
+#include "backend/link.h"
 #include "calls/camera.h"
 #include "calls/connection.h"
 #include "calls/golive/golive.h"
@@ -46,6 +48,19 @@ struct WholeCall {
   void ben_joins() {
     ben.click("Lounge");
     REQUIRE(server.until([&] { return is_connected(ben.app); }));
+  }
+
+  void give_both_a_humming_microphone() {
+    sound.plug_in("mouth");
+    sound.shell("pactl load-module module-sine sink=mouth frequency=440 >/dev/null");
+    for (testing::SignedIn* client : {&ana, &ben}) {
+      auto& wanted = client->app.state<prefs::VoicePrefs>();
+      wanted.input_device = "pulse:mouth.monitor";
+      wanted.output_device = "pulse:fifo_output";
+      wanted.voice_isolation = false;  // it would take a hum for noise
+      wanted.sounds = false;
+      prefs::apply_voice(client->app);
+    }
   }
 
   bool ben_is_told(std::string_view start) {
@@ -113,6 +128,43 @@ TEST_CASE_FIXTURE(WholeCall,
   REQUIRE(server.until([&] { return is_connected(ben.app); }));
   CHECK(state_of("ben")->channel == porch);
   CHECK_FALSE(state_of("ben")->flags["self_video"].boolean());
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: a camera goes off before its user asks for another seat") {
+  capture::testing::WaylandDesktop desktop;
+  const auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
+  ben_joins();
+  ben.click("Camera");
+  REQUIRE(server.until([&] { return state_of("ben")->flags["self_video"].boolean(); }));
+  send_command(ben.app.link(), backend::commands::UpdateVoiceState{KITCHEN, current(ben.app)->channel});
+  CHECK(server.until([&] { return !state_of("ben")->flags["self_video"].boolean(); }));
+  CHECK(server.until([&] { return !camera::is_on(ben.app); }));
+}
+
+TEST_CASE_FIXTURE(WholeCall,
+                  "whole call: a user whom a moderator has muted sends nothing, though the server would pass it on") {
+  give_both_a_humming_microphone();
+  ben_joins();
+  ana.click("Lounge");
+  const Snowflake muted = server.person("ben").id;
+  REQUIRE(server.until([&] { return voice_call::is_speaking(ana.app, muted); }));
+  server.ask("ana", "PATCH", "/guilds/100/members/" + to_string(muted), object({{"mute", true}}));
+  CHECK(server.until([&] { return !voice_call::is_speaking(ana.app, muted); }));
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: a person whom the user doesn't want to hear is silent after a reload, too") {
+  give_both_a_humming_microphone();
+  const Snowflake muted = server.person("ben").id;
+  prefs::set_locally_muted(ana.app, muted, true);
+  ana.click("Mute");  // ben's client has the same loudspeaker
+  app::reload_account(ana.app);
+  ben_joins();
+  ana.click("Lounge");
+  REQUIRE(server.until([&] { return voice_call::is_speaking(ana.app, muted); }));
+  const auto is_heard = [&] { return sound.heard().find_first_not_of('\0') != std::string::npos; };
+  CHECK_FALSE(server.until(is_heard, std::chrono::seconds(1)));
+  prefs::set_locally_muted(ana.app, muted, false);
+  CHECK(server.until(is_heard));
 }
 
 TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, on trial and in the call") {

@@ -1,5 +1,6 @@
 #include <doctest/doctest.h>
 
+#include "app/account/account_switch.h"
 #include "discord/routes/channels.h"
 #include "discord/routes/members.h"
 #include "discord/routes/relationships.h"
@@ -13,6 +14,29 @@
 using namespace discord::testing;
 using app::App, discord::model::Snowflake, toolkit::Key;
 namespace routes = discord::routes;
+
+TEST_CASE("a dialog that a reload or another account closes has its words when its user opens it again") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto open = [&] {
+    ui::server::open_create_channel(ana.app, KITCHEN, discord::model::ChannelType::Text);
+    server.settle();
+  };
+  open();
+  ana.type("sourdough");
+  SUBCASE("reload") {
+    app::reload_account(ana.app);
+  }
+  SUBCASE("another account") {
+    for (const char* name : {"ben", "ana"}) {
+      app::login_with_token(ana.app, server.person(name).token, server.world.address);
+      server.settle();
+    }
+  }
+  CHECK_FALSE(ana.shows("sourdough"));
+  open();
+  CHECK(ana.shows("sourdough"));
+}
 
 // Enter sends each of these forms.
 TEST_CASE("the answer to a form that was closed leaves the one alone that is open by then") {

@@ -279,6 +279,15 @@ server.serve_forever()")py");
   CHECK(next_event().text == "for strangers");
 }
 
+TEST_CASE_FIXTURE(Desktop, "WebKit: a page leaves no files on the computer") {
+  open({.page = {"https://talverno.localhost/", R"(<a download='gift' href='data:,for you'></a><script>
+          document.querySelector('a').click(); setTimeout(() => ipc.postMessage('clicked'), 1000);
+        </script>)"},
+        .origins = {"https://talverno.localhost"}});
+  CHECK(next_event().text == "clicked");
+  CHECK_FALSE(std::filesystem::exists(std::filesystem::path(std::getenv("HOME")) / "gift"));
+}
+
 TEST_CASE_FIXTURE(Desktop, "WebKit: the end of the helper is told") {
   setenv("DISPLAY", ":none", 1);
   open({.page = {"about:blank"}});

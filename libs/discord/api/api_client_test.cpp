@@ -123,7 +123,8 @@ TEST_CASE_FIXTURE(Fixture,
       const auto sent = co_await send_message(
           api, {.channel_id = {111}, .nonce = std::to_string(status), .attachments = {{"cake.txt", bytes}}});
       REQUIRE(sent);
-      CHECK(sent->attachments.size() == 1);
+      REQUIRE(sent->attachments.size() == 1);
+      CHECK(sent->attachments[0].size == bytes->size());
     }
   };
   net::run_loop(main());
@@ -185,6 +186,17 @@ TEST_CASE_FIXTURE(Fixture, "a login ends when it is refused, with either status,
       co_await get(api, CHANNEL);
       CHECK((co_await get(api, CHANNEL) == "fine") != is_dead);
     }
+  };
+  net::run_loop(main());
+}
+
+TEST_CASE_FIXTURE(Fixture, "a new login stays when the one before it is refused late") {
+  const std::string token = server.add_user("ben", "ben");
+  const auto main = [&]() -> net::Task<> {
+    api.set_token("of the old password");
+    api.on_answer([&] { api.set_token(token); });
+    CHECK(co_await get(api, CHANNEL) != "fine");
+    CHECK(co_await get(api, CHANNEL) == "fine");
   };
   net::run_loop(main());
 }

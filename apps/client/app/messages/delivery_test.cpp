@@ -169,6 +169,17 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: though the clock is slow, a sent message i
   be_slow(0);
 }
 
+TEST_CASE_FIXTURE(Kitchen, "delivery: the same word twice arrives twice, though the second request fails") {
+  int requests = 0;
+  server.weather = [&](const Seen& seen) {
+    return seen.method == "POST" && seen.path == MESSAGES && ++requests == 2 ? Fate::LostRequest : Fate::Fine;
+  };
+  const size_t before = server.channel(GENERAL).messages.size();
+  for (int i = 0; i < 2; ++i) app::send_message(ana.app, GENERAL, "No!");
+  CHECK(server.until([&] { return !app::is_sending(ana.app); }));
+  CHECK(server.channel(GENERAL).messages.size() == before + 2);
+}
+
 // Files hold up no other message, so the second photo may be there before the first one is tried again.
 TEST_CASE_FIXTURE(Kitchen, "delivery: photos without words arrive once each though the first request fails") {
   Fate fate = Fate::LostRequest;
@@ -196,6 +207,16 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: photos without words arrive once each thou
     sizes.insert(message["attachments"].items()[0]["size"].integer());
   CHECK(sizes == std::set<std::optional<int64_t>>{6, 14});
   CHECK(server.channel(GENERAL).messages.size() == before + 2);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "delivery: a file is never uploaded unencrypted") {
+  server.gateway.mutate = [](const json::Value& answer) {
+    const json::Value slot = object({{"upload_url", "http://storage.example/upload/1"}, {"upload_filename", "1"}});
+    return answer["attachments"].items().empty() ? answer : object({{"attachments", json::list({slot})}});
+  };
+  app::send_message(ana.app, GENERAL, "", {{"image.png", std::make_shared<const std::string>("me")}});
+  CHECK(ana.shows("isn't secure"));
+  CHECK(server.seen("/upload/").empty());
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a refused message stays refused though the same words arrive after it") {

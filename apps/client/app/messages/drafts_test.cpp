@@ -29,3 +29,17 @@ TEST_CASE("drafts: what another client has filed meanwhile comes to what was typ
   file("leek?", "rye or oats");
   CHECK(now.at(BREADS).text == "wheat");
 }
+
+TEST_CASE("drafts: what was begun in a conversation that is still being made stays there") {
+  constexpr app::Snowflake AWAITED{5}, MADE{6};
+  testing::Client client;
+  app::Draft& begun = app::draft(client.app, AWAITED);
+  begun.files.push_back(drafts::attached({"cake.txt", {}}, 10));
+  begun.outbox.scheduled.emplace_back("Tomorrow", 1);
+  begun.put_away = {{.message = "A thread"}};
+  app::move_draft(client.app, AWAITED, MADE);
+  const app::Draft& moved = app::draft(client.app, MADE);
+  CHECK(moved.files.size() == 1);
+  CHECK(moved.outbox.scheduled.size() == 1);
+  CHECK(moved.put_away.size() == 1);
+}

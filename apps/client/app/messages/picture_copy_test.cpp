@@ -1,8 +1,15 @@
-#include <doctest/doctest.h>
+#include <csignal>
+#include <cstdlib>
 
+#include <doctest/doctest.h>
+#include <sys/resource.h>
+
+#include "app/file_choice.h"
 #include "app/messages/picture_copy.h"
 #include "app/toasts.h"
+#include "base/files.h"
 #include "testing/client.h"
+#include "testing/signed_in.h"
 
 namespace app {
 
@@ -26,6 +33,26 @@ TEST_CASE("a picture that can't be loaded is told once") {
   client.screen.frames(3, [&](toolkit::Context& ctx) { finish_picture_copies(client.app, ctx); });
   REQUIRE(client.app.state<Toasts>().list.size() == 1);
   CHECK(client.app.state<Toasts>().list[0].text.shown() == "Couldn't load that image.");
+}
+
+TEST_CASE("a picture that doesn't fit on the disk leaves the file that it was to replace") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const files::Path file = files::Path(std::getenv("HOME")) / "photo.png";
+  REQUIRE(files::replace(file, "older"));
+  ana.app.state<PresetFileChoice>().files = {file};
+  ana.app.ctx().put_bytes("bytes://photo", std::string(2000, 'x'));
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const rlimit small{1000, usual.rlim_max};
+  const auto before = std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &small);
+  save_picture(ana.app, "bytes://photo");
+  const bool is_told = server.until([&] { return ana.screen.painted("Couldn't save that image"); });
+  setrlimit(RLIMIT_FSIZE, &usual);
+  std::signal(SIGXFSZ, before);
+  CHECK(is_told);
+  CHECK(files::read(file) == "older");
 }
 
 }

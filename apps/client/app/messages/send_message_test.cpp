@@ -90,6 +90,19 @@ TEST_CASE("a reply goes out with its message, but not in another channel; blank 
   CHECK_FALSE(client.has_sent<commands::SendMessage>());
 }
 
+TEST_CASE("a reply that couldn't be sent is still one, without a ping, when its user writes on") {
+  testing::Client client;
+  client.open_channel(DEV);
+  const Snowflake replied = messages(client.app, DEV).front().id;
+  app::draft(client.app, DEV).reply = {replied, false};
+  app::send_message(client.app, DEV, "yes");
+  client.receive(events::SendFailed{DEV, client.sent<commands::SendMessage>().message.nonce, "no room"});
+  app::start_edit(client.app, DEV, messages(client.app, DEV).back().id);
+  const auto& reply = app::draft(client.app, DEV).reply;
+  CHECK(reply.message == replied);
+  CHECK_FALSE(reply.mention);
+}
+
 TEST_CASE("the first words to somebody wait until the conversation is made") {
   testing::Client client;
   app::message_user(client.app, demo::BOT, {"hi"});

@@ -218,7 +218,12 @@ TEST_CASE_FIXTURE(Scene, "typed text: a refused edit waits in its message, and l
 TEST_CASE_FIXTURE(Scene, "typed text: a slip is corrected in the message that is still on its way") {
   dan.type("first");
   dan.key(Key::Enter);
-  server.fault("/channels/", {.kind = Fault::Stall, .method = "POST"});
+  server.fault("/channels/111/messages", {.kind = Fault::Stall, .method = "POST"});
+  server.gateway.hold(true);
+  const auto arrive = [&] {
+    server.gateway.hold(false);
+    server.release();
+  };
   dan.type("sop");
   enter();
   dan.key(Key::ArrowUp);
@@ -226,12 +231,12 @@ TEST_CASE_FIXTURE(Scene, "typed text: a slip is corrected in the message that is
   SUBCASE("saved before it has arrived") {
     dan.type("up");
     enter();
-    server.release();
+    arrive();
     dan.settle();
   }
   SUBCASE("still written when it arrives") {
     dan.type("u");
-    server.release();
+    arrive();
     dan.type("p");
     dan.key(Key::Enter);
   }
@@ -333,6 +338,18 @@ TEST_CASE_FIXTURE(Scene, "typed text: drafts, edits and refused messages outlive
   dan.type("!");  // the editor has the keyboard as before
   CHECK(app::draft(dan.app, GENERAL).edits.begin()->second.text == "soups!");
   CHECK(draft(GENERAL) == "a draft\n");
+}
+
+TEST_CASE_FIXTURE(Scene, "typed text: a message that waits for a paste is back in its box after a change of account") {
+  dan.type("Read this: ");
+  dan.screen.event(toolkit::event::Paste{.awaited = 1});
+  dan.key(Key::Enter);
+  REQUIRE(draft(GENERAL).empty());
+  for (const char* name : {"ben", "dan"}) {
+    app::login_with_token(dan.app, server.person(name).token, server.world.address);
+    server.settle();
+  }
+  CHECK(draft(GENERAL) == "Read this: ");
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: an edit that was only begun goes on after a reload") {

@@ -33,11 +33,12 @@ void name_room(Caller& me, Snowflake streamer, const char* server = "12") {
 TEST_CASE("go live: a session starts with room and server, and anew with another server") {
   Caller me;
   me.connect();
-  start_streaming(me.app, SCREEN);
+  start_streaming(me.app, {.source = SCREEN.source, .with_audio = false});
   name_server(me, ME);
   name_room(me, ME, "12a");
   CHECK_FALSE(me.has_sent<commands::ConnectOwnStream>());
   name_room(me, ME, "+12");
+  CHECK_FALSE(me.sent<commands::ConnectOwnStream>().with_audio);
   const auto first = me.sent<commands::ConnectOwnStream>().server;
   CHECK(first.rtc_channel_id == 12);
   CHECK_FALSE(me.sent<commands::SetStreamPaused>().paused);

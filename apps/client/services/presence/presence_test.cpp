@@ -46,6 +46,9 @@ TEST_CASE("presence: of two games the one that tells more is shown, after status
   CHECK(names(me.payload(0)) == "Custom Status;Chess;Song;");
   me.set_activities({playing("Chess", nullptr, 9), playing("Go", "19 x 19", 1), playing("Shogi", "final", 2)});
   CHECK(names(me.payload(0)) == "Custom Status;Shogi;Song;");
+  me.begin_session({}, {});
+  me.set_and_send({.status = "online"});
+  CHECK(names(me.payload(0)) == "");  // the next account's friends see nothing of this one
 }
 
 TEST_CASE("presence: who does nothing for long is idle, until the next deliberate input has counted") {

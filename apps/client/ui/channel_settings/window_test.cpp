@@ -231,6 +231,10 @@ TEST_CASE_FIXTURE(Settings, "channel settings: a channel is locked to a role, an
   ana.click("Continue");
   CHECK(record(RECIPES)["permission_overwrites"].items().empty());
   CHECK_FALSE(ana.shows("Remove"));
+
+  ana.click("Private Channel");
+  ana.click("Sync Now");
+  CHECK(ana.shows("@everyone will be able to see #recipes."));  // one "Continue" is for one change
 }
 
 TEST_CASE_FIXTURE(Settings, "channel settings: closing a channel doesn't wait until it may have its new name") {

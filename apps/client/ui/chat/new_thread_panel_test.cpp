@@ -154,6 +154,14 @@ TEST_CASE_FIXTURE(Writer, "new thread: what is typed while a private one is made
   CHECK(app::draft(ana.app, GENERAL).thread.is_private);
 }
 
+TEST_CASE_FIXTURE(Writer, "new thread: a private one that the last run couldn't make is taken up as private") {
+  app::draft(ana.app, GENERAL).thread = {};
+  app::draft(ana.app, GENERAL).put_away = {{.message = "Ben mustn't know", .is_private = true}};
+  new_thread::open(ana.app, GENERAL);
+  REQUIRE(ana.shows("Ben mustn't know"));
+  CHECK(app::draft(ana.app, GENERAL).thread.is_private);
+}
+
 TEST_CASE_FIXTURE(Writer, "new thread: after a private one whose form was closed, the next is public again") {
   server.fault("/channels/111/threads", {.kind = Fault::Stall});
   ana.click("Private Thread");

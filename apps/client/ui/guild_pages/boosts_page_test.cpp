@@ -34,6 +34,8 @@ std::string count(testing::SignedIn& client, std::string_view name) {
 
 TEST_CASE("a boost is given after a question, once, and levels the server up") {
   testing::Server server;
+  // The Boost that another server has could be moved by now, but nobody asked for that.
+  server.person("ana").collections["boost_slots"][0].set("cooldown_ends_at", nullptr);
   testing::SignedIn ana{server, "ana"};
   ana.app.ctx().request_focus(toolkit::Id::of("server_header"));
   server.settle();

@@ -102,7 +102,6 @@ TEST_CASE_FIXTURE(AtLogin, "login: another user who holds the port of this machi
   auto* const address = reinterpret_cast<sockaddr*>(&place);
   REQUIRE((bind(theirs, address, size) == 0 && listen(theirs, 1) == 0 && getsockname(theirs, address, &size) == 0));
   const int port = ntohs(place.sin_port);
-  net::refuse_other_users();
 
   auto& form = client.app.state<ui::login::ServerForm>();
   form = {.server = fmt::format("127.0.0.1:{}", port), .login = "ana", .password = "secret"};

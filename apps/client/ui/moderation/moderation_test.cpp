@@ -81,7 +81,9 @@ TEST_CASE("a ban needs a reason, which stands in the server's log in English") {
   office.click("Breaking server rules");
   CHECK_FALSE(office.client.screen.painted("Ban reason must be provided"));
   office.click("Ban");
-  CHECK(office.client.asked("/guilds/10/bans/1001")->reason == "Breaking server rules");
+  const auto ban = office.client.asked("/guilds/10/bans/1001");
+  CHECK(ban->reason == "Breaking server rules");
+  CHECK(ban->body == json::object({{"delete_message_seconds", 3600}}));  // as the dialog says
 }
 
 TEST_CASE("a member is timed out, let off, refused a role and kicked") {

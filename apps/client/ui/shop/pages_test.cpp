@@ -83,6 +83,7 @@ TEST_CASE_FIXTURE(Shopping, "a page that failed says why and is asked for again;
 TEST_CASE_FIXTURE(Shopping, "a running subscription is Nitro: its price comes first") {
   open_alone(HomePage::Shop);
   CHECK(client.shows("€11.99 with Nitro"));
+  CHECK(std::ranges::none_of(client.screen.texts(), [](auto& one) { return one.text == "€11.99"; }));
   client.click("Moonrise");
   CHECK(opened.ends_with("/shop#itemSkuId=8102"));
 

@@ -61,6 +61,7 @@ TEST_CASE("only web addresses open, and only those of trusted sites without a qu
     CAPTURE(std::string(row.first));
     window.open(row.first);
     CHECK(window.shows("Leaving TalVerno") == (row.second == Asked));
+    CHECK_FALSE(window.shows("discord.com@"));  // it would hide where the link leads
     if (row.second == Asked) window.click("Go Back");
     CHECK(window.opened.size() == size_t(row.second == Opened));
   }
@@ -119,6 +120,9 @@ TEST_CASE("a double click on a link opens one page") {
 TEST_CASE("a site is trusted when the box is ticked and the link is visited") {
   Window window;
   const auto& trusted = window.client.app.state<prefs::Privacy>().trusted_domains;
+  window.open("https://example.org/");
+  window.click("Visit Site");
+  CHECK(std::exchange(window.opened, {}).size() == 1);
   for (const std::string_view answer : {"Go Back", "Visit Site"}) {
     CHECK(trusted.empty());
     window.open("https://example.org/" + std::string(900, 'a'));

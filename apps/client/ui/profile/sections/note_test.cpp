@@ -2,9 +2,12 @@
 
 #include "app/desktop/leaving.h"
 #include "app/people/profiles.h"
+#include "local/prefs/privacy.h"
+#include "store/users.h"
 #include "testing/convergence/lost_line.h"
 #include "testing/signed_in.h"
 #include "ui/profile/full_profile_host.h"
+#include "ui/profile/popout_host.h"
 #include "ui/profile/sections/note.h"
 
 namespace {
@@ -25,6 +28,29 @@ TEST_CASE("note: Escape saves it, and one that isn't known can't be overwritten"
   ana.type("Bakes.");
   ana.key(toolkit::Key::Escape);
   CHECK(server.person("ana").documents["notes"][to_string(ben)].text() == "Bakes.");
+}
+
+TEST_CASE("note: Streamer Mode hides it in the profile and under the pointer") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const store::User ben = *store::user(ana.app.store(), server.person("ben").id);
+  ui::profile::save_note(ana.app, ben.id, "Bakes.");
+  SUBCASE("profile") {
+    ui::profile::open_full_profile(ana.app, ben);
+  }
+  SUBCASE("pointer") {
+    ui::profile::toggle_user_popout(ana.app, ben, KITCHEN, {300, 100});
+    ana.screen.move({400, 300});  // its button shows while the pointer is over the profile
+    ana.settle();
+    ana.screen.move(ana.screen.find("Add Note (only visible to you)")->rect.center());
+    ana.settle();
+    ana.screen.advance(1);
+  }
+  REQUIRE(ana.shows("Bakes."));
+  ana.app.state<prefs::StreamerMode>().streamer_mode = true;
+  ana.settle();
+  ana.screen.advance(1);
+  CHECK_FALSE(ana.shows("Bakes."));
 }
 
 TEST_CASE("note: it ends where the service would refuse it, and tells so") {

@@ -8,6 +8,7 @@
 #include "base/files.h"
 #include "imaging/encode.h"
 #include "local/data_folders.h"
+#include "local/prefs/privacy.h"
 #include "local/prefs/voice.h"
 #include "store/store.h"
 #include "testing/signed_in.h"
@@ -59,11 +60,15 @@ TEST_CASE("notifications: without Voice chimes nothing rings, so that can't be s
   CHECK_FALSE(page.me.screen.find("Incoming ring")->enabled);
 }
 
-TEST_CASE("account: the e-mail address is hidden until revealed, and changes in three steps") {
+TEST_CASE("account: the e-mail address is hidden until revealed or while streaming, and changes in three steps") {
   Page page("ana", "ACCOUNT");
   CHECK(!page.me.shows("ana@example.org"));
   page.me.click("Reveal");
   CHECK(page.me.shows("ana@example.org"));
+  bool& is_streaming = page.me.app.state<prefs::StreamerMode>().streamer_mode;
+  is_streaming = true;
+  CHECK(!page.me.shows("@example.org"));
+  is_streaming = false;
 
   page.me.click("Email: Edit");
   page.me.click("Send Verification Code");
