@@ -24,6 +24,19 @@ TEST_CASE("camera: one that starts after it was turned off again is never shown"
   CHECK(feed.use_count() == 1);
 }
 
+TEST_CASE("camera: a trial ends as soon as nobody sees it") {
+  Caller me;
+  camera::start_camera(me.app);
+  const auto is_on_after = [&](bool is_seen) {
+    if (is_seen) camera::update_test_preview(me.app);
+    me.frame();
+    return camera::is_testing(me.app);
+  };
+  CHECK(is_on_after(true));
+  CHECK(is_on_after(true));
+  CHECK_FALSE(is_on_after(false));
+}
+
 TEST_CASE("camera: a failure is told, and leaving lets go of the camera") {
   Caller me;
   me.connect();

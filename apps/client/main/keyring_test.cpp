@@ -132,6 +132,21 @@ TEST_CASE_FIXTURE(Computer, "keyring: logging out asks about drafts, ends the lo
 }
 
 TEST_CASE_FIXTURE(Computer,
+                  "keyring: an account whose login is locked away isn't taken for logged out" * doctest::skip()) {
+  const discord::model::AccountId account{server.world.address, server.person("ana").id};
+  testing::SignedIn ben{server, "ben"};
+  auto& saved = ben.app.state<accounts::Saved>();
+  saved.list = {{.id = account}};
+  accounts::keep_login(account, server.person("ana").token, [](auto&) {});
+  REQUIRE(secret_store::wait_until_done());
+  keyring.end_keyring();
+  keyring.start_keyring(false);
+  app::log_out_account(ben.app, account);
+  CHECK(server.until([&] { return ben.screen.painted("credential store is locked"); }));
+  CHECK(saved.list.size() == 1);
+}
+
+TEST_CASE_FIXTURE(Computer,
                   "keyring: a user who has the program removed with their data leaves no login" * doctest::skip()) {
   const discord::model::AccountId account{server.world.address, server.person("ana").id};
   accounts::Saved saved{.file = data_folders::config() / "accounts.json"};
