@@ -96,7 +96,7 @@ for room, floors in {"ui": UI_FLOORS, "calls": CALLS_FLOORS}.items():
 # Tests and benchmarks may use these everywhere.
 TEST_DOORS = ["testing", "toolkit/testing.h", "discord/testing", "demo", "app", "main"]
 # The call engine is a module, which the client must not link.
-VOICE_DOORS = ["voice/call"]
+VOICE_DOORS = ["voice/call", "voice/video/h264_decoder.h"]
 VOICE_TEST_DOORS = VOICE_DOORS + ["voice/testing"]
 
 INCLUDE = re.compile(r'^\s*#include\s+"([^"]+)"', re.M)

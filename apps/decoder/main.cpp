@@ -7,6 +7,7 @@
 #include <signal.h>
 #include <unistd.h>
 
+#include "decoder/call_video.h"
 #include "decoder/film.h"
 #include "decoder/sandbox.h"
 #include "drawcore/colour.h"
@@ -86,8 +87,9 @@ void decode(const Job& job, Wire& wire, size_t memory) {
 void serve(const Wish& wish) {
   Wire wire(wish.end);
   constexpr unsigned MOST_SECONDS = 15;
-  sandbox::enter(limit_for(wish), wish.is_watched ? std::nullopt : std::optional(MOST_SECONDS));
-  if (wish.is_watched) return serve_film(wire);
+  sandbox::enter(limit_for(wish), wish.use == Use::Files ? std::optional(MOST_SECONDS) : std::nullopt);
+  if (wish.use == Use::Film) return serve_film(wire);
+  if (wish.use == Use::CallVideo) return serve_call_video(wire);
   while (true) {
     wire.wait_for_turn();
     const Job job = take_job(wire);

@@ -11,6 +11,8 @@
 #include "discord/testing/edits.h"
 #include "discord/testing/voice_states.h"
 #include "local/data_folders.h"
+#include "media/decoding/call_video.h"
+#include "media/decoding/processes_test.h"
 #include "platform/capture/testing/wayland_desktop.h"
 #include "platform/sound_server_test.h"
 #include "testing/signed_in.h"
@@ -27,6 +29,7 @@ using json::object, voice_call::current, voice_call::is_connected;
 // Whole clients with the real engine, and a voice server behind the chat server.
 struct WholeCall {
   WholeCall() {
+    voice::controls().open_decoder_process = decoding::open_call_video;
     server.world.state<VoiceRooms>() = {
         .admit =
             [this](uint64_t room, uint64_t group, uint64_t user, std::string session) {
@@ -233,4 +236,25 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: a sound server that dies is told of, a
   sound.start();
   CHECK(server.until([&] { return !voice::controls().lacks_speaker; }));
   CHECK(is_connected(ben.app));
+}
+
+TEST_CASE_FIXTURE(WholeCall,
+                  "whole call: if the decoder of somebody's camera ends, their picture comes back by itself") {
+  capture::testing::WaylandDesktop desktop;
+  const auto webcam = desktop.plug_in_camera("Webcam", {320, 180}, 0x2040E0);
+  ana.click("Lounge");
+  ben_joins();
+  ben.click("Camera");
+  const auto newest = [&] {
+    const auto& frames = ana.app.state<camera::RemoteCameras>().frames;
+    const auto picture = frames ? frames->latest(server.person("ben").id.value) : std::nullopt;
+    return picture ? picture->number : 0;
+  };
+  REQUIRE(server.until([&] { return newest() > 3; }));
+  const uint64_t call = current(ana.app)->attempt, last = newest();
+  const auto ended = decoding::testing::children_of(getpid());
+  CHECK_FALSE(ended.empty());
+  for (const pid_t decoder : ended) kill(decoder, SIGKILL);
+  CHECK(server.until([&] { return newest() > last + 3; }));
+  CHECK((is_connected(ana.app) && current(ana.app)->attempt == call));
 }

@@ -35,6 +35,7 @@
 #include "main/frame_steps.h"
 #include "main/quit_requests.h"
 #include "main/tray_menu.h"
+#include "media/decoding/call_video.h"
 #include "media/emoji_images.h"
 #include "media/net_images/loaders.h"
 #include "platform/file_dialog.h"
@@ -48,6 +49,7 @@
 #include "toolkit/translate.h"
 #include "ui/main_frame/autoscroll.h"
 #include "ui/settings/updates.h"
+#include "voice/call/controls.h"
 #include "web/view.h"
 
 namespace client {
@@ -234,6 +236,7 @@ std::unique_ptr<appshell::Application> build_app(const appshell::CreationInfo& i
 
   auto client = std::make_unique<Client>(ctx, std::move(link), demo);
   client->pictures.start_decoder();
+  voice::controls().open_decoder_process = decoding::open_call_video;
   client->on_reset_wanted = std::move(on_reset_wanted);
   client->after_frame = std::move(after_frame);
   emoji::install_images(ctx);

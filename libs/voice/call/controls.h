@@ -6,6 +6,8 @@
 #include <optional>
 #include <string>
 
+#include "voice/video/h264_decoder.h"
+
 // Settings that hold for every call. They are part of the program itself, so that applying preferences doesn't load the
 // engine. For any thread.
 namespace voice {
@@ -41,6 +43,9 @@ class Controls {
 
   std::atomic<TransmitMode> transmit = TransmitMode::VoiceActivity;
   std::atomic<bool> hardware_video = true;
+
+  // Starts a process that decodes somebody's video, since this one has the user's login and microphone.
+  std::atomic<std::unique_ptr<video::H264Decoder> (*)(std::stop_token)> open_decoder_process = nullptr;
 
   // The engine writes these.
   std::atomic<float> input_level_db = SILENT_DB;

@@ -51,7 +51,8 @@ struct CallMedia {
         voices(
             *worker, [call] { return call->settings(); }, own,
             [call](std::optional<Block>& block, bool play, bool stalled) { call->mix.mix_into(block, play, stalled); }),
-        cameras(call->frames, shop.decoder_setup()) {}
+        // They show without a click, so this process reads nothing of them, as it would for the graphics hardware.
+        cameras(call->frames, {.open_software = shop.controls.open_decoder_process.load()}) {}
   ~CallMedia() { worker->stop(); }
 
   const std::shared_ptr<audio::Worker> worker;

@@ -17,7 +17,7 @@ struct Workshop {
   share::Sources& sources;
   Threads threads;
 
-  video::DecoderSetup decoder_setup() const;
+  video::DecoderSetup decoder_setup() const;  // for streams
 
   // Dropping the last copy doesn't wait for the camera or the screen to close.
   std::shared_ptr<share::Capture> hold(share::Capture) const;

@@ -19,7 +19,7 @@ namespace voice::stream {
 // The slot's counters are the stream's.
 class WatchTrack final : public Track, video::FrameSink {
  public:
-  WatchTrack(StreamMix::Input, std::shared_ptr<video::PictureSlot>, video::DecoderSetup = {});
+  WatchTrack(StreamMix::Input, std::shared_ptr<video::PictureSlot>, video::DecoderSetup);
   ~WatchTrack() override;
 
   void flow(Line&, Flow, Time) override;

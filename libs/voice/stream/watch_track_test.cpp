@@ -30,7 +30,9 @@ struct Show : testing::LinePair {
       [this] { seen.push_back({Clip::number_in(*slot->latest()).value_or(0), now()}); });
   StreamMix mix;
   video::VideoSender sender{Role::Stream};
-  WatchTrack watcher{mix.add_input(std::make_shared<std::atomic<uint16_t>>(100)), slot, {.has_thread = false}};
+  WatchTrack watcher{mix.add_input(std::make_shared<std::atomic<uint16_t>>(100)),
+                     slot,
+                     {.open_software = video::open_software_decoder, .has_thread = false}};
 
   audio::Encoder encoder = audio::Encoder::for_stream().value();
   uint16_t blocks = 0;

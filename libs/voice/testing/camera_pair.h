@@ -47,7 +47,7 @@ struct CameraPair : LinePair {
   }
 
   std::vector<Seen> seen_;
-  video::RemoteCameras cameras_{frames, {.has_thread = false}};
+  video::RemoteCameras cameras_{frames, {.open_software = video::open_software_decoder, .has_thread = false}};
 
  public:
   video::VideoReceiver receiver{Role::Call, cameras_};

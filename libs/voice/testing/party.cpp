@@ -51,6 +51,7 @@ Member::Member(VoiceServer& server, UserId user, FakeSources::Setup setup)
       engine(make_engine(controls, devices, sources)),
       server_(server) {
   controls.set_server(server.address(), "a test");
+  controls.open_decoder_process = video::open_software_decoder;
   devices.say(tone(voice(), LOUDNESS));
 }
 

@@ -34,7 +34,7 @@ class RemoteFrames final : public RemoteVideoFrames {
 //   VideoReceiver receiver(Role::Call, cameras);
 class RemoteCameras final : public FrameSink {
  public:
-  explicit RemoteCameras(std::shared_ptr<RemoteFrames>, DecoderSetup = {});
+  RemoteCameras(std::shared_ptr<RemoteFrames>, DecoderSetup);
   ~RemoteCameras() override;
 
   void expect(UserId) override;

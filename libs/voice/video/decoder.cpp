@@ -37,7 +37,7 @@ struct Decoder::State {
   std::condition_variable changed;
   std::deque<Waiting> queue;
   size_t queued_bytes = 0;
-  bool is_ending = false;
+  std::stop_source ending;
   Time::duration latency{};
   std::optional<UserId> key_frame_wish;
 
@@ -47,8 +47,8 @@ struct Decoder::State {
     pthread_setname_np(pthread_self(), "talverno-decode");  // the system takes 15 letters
     std::unique_lock lock(mutex);
     for (;;) {
-      changed.wait(lock, [&] { return is_ending || !queue.empty(); });
-      if (is_ending) break;
+      changed.wait(lock, [&] { return ending.stop_requested() || !queue.empty(); });
+      if (ending.stop_requested()) break;
       const Waiting next = std::move(queue.front());
       queue.pop_front();
       queued_bytes -= next.frame.annex_b.capacity();
@@ -68,7 +68,8 @@ struct Decoder::State {
 };
 
 Decoder::Decoder(std::shared_ptr<PictureSlot> slot, DecoderSetup setup) : state_(new State{.slot = std::move(slot)}) {
-  state_->decoding.emplace(*state_->slot, std::move(setup.open_hardware), std::move(setup.room));
+  state_->decoding.emplace(*state_->slot, std::move(setup.open_hardware), std::move(setup.open_software),
+                           std::move(setup.room), state_->ending.get_token());
   try {
     if (setup.has_thread) state_->thread = std::thread(&State::run, state_.get());
   } catch (const std::system_error& refusal) {  // then submit() decodes
@@ -80,7 +81,7 @@ Decoder::~Decoder() {
   if (!state_->thread.joinable()) return;
   {
     const std::lock_guard lock(state_->mutex);
-    state_->is_ending = true;
+    state_->ending.request_stop();
   }
   state_->changed.notify_one();
   state_->thread.join();

@@ -13,7 +13,8 @@
 namespace voice::video {
 
 struct DecoderSetup {
-  OpenHardwareDecoder open_hardware;      // empty: OpenH264 alone
+  OpenDecoder open_hardware;  // empty: software alone
+  OpenDecoder open_software;
   bool has_thread = true;                 // false, for a made clock: a frame is decoded as it is submitted
   std::shared_ptr<ReferenceRoom> room{};  // shared with others
 };
@@ -22,7 +23,7 @@ struct DecoderSetup {
 // than the frame under way.
 class Decoder {
  public:
-  explicit Decoder(std::shared_ptr<PictureSlot>, DecoderSetup = {});
+  Decoder(std::shared_ptr<PictureSlot>, DecoderSetup);
   ~Decoder();
 
   bool submit(Frame, Time);  // false: 16 frames or 16 MiB wait already

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/log.h"
-#include "platform/process_memory.h"
 #include "voice/video/annex_b.h"
 #include "voice/video/sps.h"
 
@@ -31,7 +30,7 @@ bool Decoding::decode(const Frame& frame, Backlog backlog, Time now) {
   const bool shows = !backlog.has_more || now - last_shown_at_ >= SHOWN_AT_LEAST_EVERY;
   const bool has_room = has_room_for(frame);
   if (!has_room) {
-    drop_decoder();
+    decoder_.reset();
     slot_.refuse();
   }
   awaits_key_frame_ = is_stale || !has_room || !try_decoders(frame, shows, now);
@@ -69,18 +68,11 @@ bool Decoding::try_decoders(const Frame& frame, bool shows, Time now) {
     if (decoded && (has_delivered_ || ++frames_without_picture_ <= MOST_FRAMES_WITHOUT_PICTURE)) return true;
 
     log::debug("voice::video", "decode: {}", decoded ? "no picture comes" : decoded.error().text);
-    drop_decoder();
+    decoder_.reset();
     const bool deserves_another_try = has_delivered_ && is_first_try;
     if (backend_ == Backend::Hardware && !deserves_another_try) next_hardware_try_at_ = now + HARDWARE_RESTS_FOR;
     if (!frame.is_key || (backend_ == Backend::OpenH264 && !deserves_another_try)) return false;
   }
-}
-
-// Otherwise this thread would keep a decoder's memory, a hundred megabytes for a large video, until it allocates again.
-void Decoding::drop_decoder() {
-  if (!decoder_) return;
-  decoder_.reset();
-  process_memory::give_back_thread_heap();
 }
 
 void Decoding::choose_decoder(bool is_key, Time now) {
@@ -92,10 +84,10 @@ void Decoding::choose_decoder(bool is_key, Time now) {
   };
   const bool may_change = !decoder_ || (is_key && backend_ != Backend::Hardware);
   if (may_change && open_hardware_ && now >= next_hardware_try_at_) {
-    if (auto hardware = open_hardware_()) return use(std::move(hardware), Backend::Hardware);
+    if (auto hardware = open_hardware_(ending_)) return use(std::move(hardware), Backend::Hardware);
     next_hardware_try_at_ = now + HARDWARE_RESTS_FOR;
   }
-  if (!decoder_) use(open_software_decoder(), Backend::OpenH264);
+  if (!decoder_ && open_software_) use(open_software_(ending_), Backend::OpenH264);
 }
 
 Result<void> Decoding::deliver_picture(const DecodedPicture& picture, bool shows, Time now) {

@@ -22,8 +22,13 @@ class Decoding {
   };
 
   // Without a ReferenceRoom, only the video's own size is limited.
-  Decoding(PictureSlot& slot, OpenHardwareDecoder open, std::shared_ptr<ReferenceRoom> room = {})
-      : slot_(slot), open_hardware_(std::move(open)), room_(std::move(room)) {}
+  Decoding(PictureSlot& slot, OpenDecoder open_hardware, OpenDecoder open_software,
+           std::shared_ptr<ReferenceRoom> room = {}, std::stop_token ending = {})
+      : slot_(slot),
+        open_hardware_(std::move(open_hardware)),
+        open_software_(std::move(open_software)),
+        room_(std::move(room)),
+        ending_(std::move(ending)) {}
   ~Decoding();
 
   bool decode(const Frame&, Backlog, Time);  // false: from now on, nothing but a key frame helps
@@ -31,13 +36,13 @@ class Decoding {
  private:
   bool has_room_for(const Frame&);
   bool try_decoders(const Frame&, bool shows, Time);
-  void drop_decoder();
   void choose_decoder(bool is_key, Time);
   Result<void> deliver_picture(const DecodedPicture&, bool shows, Time);
 
   PictureSlot& slot_;
-  const OpenHardwareDecoder open_hardware_;
+  const OpenDecoder open_hardware_, open_software_;
   const std::shared_ptr<ReferenceRoom> room_;
+  const std::stop_token ending_;
   uint64_t kept_pixels_ = 0;  // of all reference frames
   std::unique_ptr<H264Decoder> decoder_;
   Backend backend_ = Backend::None;

@@ -37,7 +37,7 @@ struct Bench {
   Film film;
   PictureSlot slot{nullptr};
   Time now{1h};
-  Decoding decoding{slot, [this] { return open_hardware(); }};
+  Decoding decoding{slot, [this](auto) { return open_hardware(); }, open_software_decoder};
 
   std::unique_ptr<H264Decoder> open_hardware() {
     if (hardware == IsMissing) return nullptr;
@@ -109,8 +109,9 @@ TEST_CASE("decoding: a picture is scaled down to where it is shown, and one that
     PictureSlot slot;
     slot.set_box(box, box);
     const DecodedPicture picture{width, height, {grey, width}, {grey, width + 1}, {}, true};
-    Decoding decoding(
-        slot, [&] { return std::make_unique<MadeDecoder>([&](auto, const auto& sink) { return sink(picture); }); });
+    Decoding decoding(slot, {}, [&](auto) {
+      return std::make_unique<MadeDecoder>([&](auto, const auto& sink) { return sink(picture); });
+    });
     CHECK(decoding.decode({.annex_b = testing::bytes("000001 41AA")}, {}, Time{1h}) == (shown_height > 0));
     CHECK(slot.latest().value_or(Picture{}).height == shown_height);
   }
@@ -123,7 +124,7 @@ TEST_CASE("decoding: no decoder sees an SPS that names a huge size, or too many 
     INFO(std::string(sps));
     PictureSlot slot;
     int opened = 0;
-    Decoding decoding(slot, [&] { return ++opened, open_software_decoder(); });
+    Decoding decoding(slot, {}, [&](auto) { return ++opened, open_software_decoder(); });
     decoding.decode({.is_key = true, .annex_b = testing::bytes("000001") + testing::bytes(sps)}, {}, Time{1h});
     CHECK((opened > 0) == is_bearable);
     CHECK(slot.latest().has_value() == !is_bearable);  // one without pixels
@@ -133,7 +134,7 @@ TEST_CASE("decoding: no decoder sees an SPS that names a huge size, or too many 
 TEST_CASE("decoding: when cameras want more room than there is, the largest goes until there is") {
   const auto room = std::make_shared<ReferenceRoom>();
   PictureSlot slot;
-  Decoding decoding(slot, {}, room);
+  Decoding decoding(slot, {}, open_software_decoder, room);
   Film film;
   CHECK(decoding.decode(film.next(true), {}, Time{1h}));
   const int larger = 0, smaller[2000]{};
@@ -148,6 +149,20 @@ TEST_CASE("decoding: when cameras want more room than there is, the largest goes
   CHECK(slot.latest()->rgba);
 }
 
+TEST_CASE("decoder: ending it doesn't wait for another process that hangs") {
+  std::binary_semaphore is_decoding{0};
+  const auto open = [&](std::stop_token ending) {
+    return std::make_unique<MadeDecoder>([&, ending](auto, const auto&) -> Result<void> {
+      is_decoding.release();
+      while (!ending.stop_requested()) std::this_thread::sleep_for(1ms);
+      return std::unexpected(base::Error{"on cue"});
+    });
+  };
+  Decoder decoder(std::make_shared<PictureSlot>(), {.open_software = open});
+  CHECK(decoder.submit(Film().next(), {}));
+  is_decoding.acquire();
+}
+
 TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed") {
   std::binary_semaphore is_decoding{0};
   std::promise<void> go;
@@ -158,7 +173,7 @@ TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed
   };
   std::counting_semaphore<> shown{0};
   const auto slot = std::make_shared<PictureSlot>([&] { shown.release(); });
-  Decoder decoder(slot, {[&] { return std::make_unique<MadeDecoder>(held_up); }});
+  Decoder decoder(slot, {[&](auto) { return std::make_unique<MadeDecoder>(held_up); }, open_software_decoder});
   Film film;
   film.next();
 

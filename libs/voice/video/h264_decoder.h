@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string_view>
 
 #include "base/result.h"
@@ -20,9 +21,11 @@ class H264Decoder {
   virtual Result<void> decode(std::string_view annex_b, const PictureSink&) = 0;
 };
 
-std::unique_ptr<H264Decoder> open_software_decoder();  // null: the library refuses
+// Null: switched off, or there is none. Called on a decode thread, where it may wait. If the decoder is another
+// process, nobody waits for it any longer once the token asks to stop.
+using OpenDecoder = std::function<std::unique_ptr<H264Decoder>(std::stop_token)>;
 
-// Null: switched off, or there is none. Called on a decode thread, where it may wait.
-using OpenHardwareDecoder = std::function<std::unique_ptr<H264Decoder>()>;
+// OpenH264 in this process. Others choose what it reads, so only a process that can do nothing else may open it.
+std::unique_ptr<H264Decoder> open_software_decoder(std::stop_token = {});
 
 }

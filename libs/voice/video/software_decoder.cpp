@@ -60,7 +60,7 @@ class SoftwareDecoder final : public H264Decoder {
 
 }
 
-std::unique_ptr<H264Decoder> open_software_decoder() {
+std::unique_ptr<H264Decoder> open_software_decoder(std::stop_token) {
   auto decoder = std::make_unique<SoftwareDecoder>();
   return decoder->open() ? std::move(decoder) : nullptr;
 }

@@ -28,6 +28,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   (void)taken(answer, take_sound);
   (void)taken(answer, take_duration);
   (void)taken(answer, take_film_sound);
+  (void)taken(answer, [](Wire& wire) -> Result<void> {
+    constexpr uint32_t WIDTH = 6, HEIGHT = 4;
+    std::array<uint8_t, WIDTH * HEIGHT * 4> rgba;
+    const auto video = take_call_picture(wire);
+    return video && *video ? voice::video::convert_picture_to_rgba(**video, WIDTH, HEIGHT, rgba) : Result<void>();
+  });
   drawcore::RgbaImage picture;
   (void)taken(answer, [&](Wire& wire) { return take_film_picture(wire, {64, 48}, picture); });
   if (const auto animation = taken(answer, take_animation))

@@ -21,6 +21,9 @@ inline constexpr size_t FOR_LARGE_VIDEO = 224 << 20;
 // play.
 inline constexpr size_t FOR_SOUND = 12 << 20, FOR_LARGE_FILM = MOST_MEMORY - 2 * FOR_SOUND;
 
+// For one person's video in a call. It isn't part of the budget, since a call limits its videos by itself.
+inline constexpr size_t FOR_CALL_VIDEO = 128 << 20;
+
 // What a decoder takes in addition to the picture itself.
 inline constexpr size_t BESIDE_PICTURE = 24 << 20;
 

@@ -12,10 +12,13 @@ namespace decoding {
 // What a decoder must have loaded before it gives up the right to open files.
 enum class Module : uint8_t { None, Media, Lottie };
 
+// What a decoder is for. Only one for files has a limit on its processor time.
+enum class Use : uint8_t { Files, Film, CallVideo };
+
 struct Wish {
   Module module{};
-  size_t memory = 0;        // that the decoder may take of the budget
-  bool is_watched = false;  // for a player, without a limit on processor time
+  size_t memory = 0;  // that the decoder may take
+  Use use{};
   Wire::End end;
 };
 

@@ -54,11 +54,11 @@ class Helper::Program {
     return poll(&socket, 1, 0) == 0;  // it never writes, so the socket is only readable once it has ended
   }
 
-  Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory, bool is_watched = false) const {
+  Result<std::unique_ptr<Wire>> make_decoder(Module module, size_t memory, Use use = Use::Files) const {
     int other_socket = -1;
-    const auto end = Wire::make(other_socket);
+    const auto end = Wire::make(other_socket, use == Use::CallVideo ? 5s : 60s);
     if (!end) return std::unexpected(end.error());
-    hand_over(process_.socket, {module, memory, is_watched, {other_socket, end->memory}});
+    hand_over(process_.socket, {module, memory, use, {other_socket, end->memory}});
     close(other_socket);
     return std::make_unique<Wire>(*end);
   }
@@ -258,10 +258,17 @@ Result<std::shared_ptr<Wire>> Helper::player_decoder(size_t memory, bool is_soun
   auto program = running_program();
   if (!program) return std::unexpected(program.error());
   if (!room) return std::unexpected(base::Error{"other files take all the memory"});
-  auto wire = (*program)->make_decoder(Module::Media, memory, true);
+  auto wire = (*program)->make_decoder(Module::Media, memory, Use::Film);
   if (!wire) return std::unexpected(wire.error());
   const auto decoder = std::make_shared<Decoder>(std::move(room), std::move(*program), std::move(*wire));
   return std::shared_ptr<Wire>(decoder, decoder->wire.get());
+}
+
+Result<std::unique_ptr<Wire>> Helper::call_decoder() {
+  const std::lock_guard lock(mutex_);
+  const auto program = running_program();
+  if (!program) return std::unexpected(program.error());
+  return (*program)->make_decoder(Module::None, FOR_CALL_VIDEO, Use::CallVideo);
 }
 
 bool Helper::has_room_for(const File& file) const {

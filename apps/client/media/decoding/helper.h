@@ -51,6 +51,9 @@ class Helper {
   // A decoder for a player. Waits for memory, which the decoder keeps for as long as it lives.
   Result<std::shared_ptr<Wire>> player_decoder(size_t memory, bool is_sound);
 
+  // A decoder for one person's video in a call. It lives no longer than this helper.
+  Result<std::unique_ptr<Wire>> call_decoder();
+
   bool has_room_for(const File&) const;  // false: ask again when a file of the same owner has ended
   void when_idle(std::function<void()>);
 

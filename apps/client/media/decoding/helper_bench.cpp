@@ -7,8 +7,10 @@
 
 #include "base/carried.h"
 #include "imaging/encode.h"
+#include "media/decoding/call_video.h"
 #include "media/decoding/helper.h"
 #include "media/video/animation_decode.h"
+#include "voice/testing/clip.h"
 
 extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_animation_0_gif;
 
@@ -58,4 +60,32 @@ TEST_CASE("bench: pictures decoded here and in the helper process") {
     tell(file == &carried_demo_animation_0_gif ? "GIF" : "video",
          median(10, [&] { CHECK(video::decode_animation("x", file->text())); }),
          median(10, [&] { CHECK(helper.animation("x", file->text())); }));
+}
+
+TEST_CASE("bench: a call's video decoded here and in a process of its own") {
+  const auto nothing = [](const voice::video::DecodedPicture&) { return Result<void>(); };
+  for (const auto [width, height] : {std::pair{1280u, 720u}, {1920u, 1080u}}) {
+    const auto time = [&](const voice::video::OpenDecoder& open) {
+      voice::testing::Clip clip(width, height, 30);
+      clip.set_sending(true);
+      std::chrono::steady_clock::time_point now{std::chrono::hours(1)};
+      const auto next = [&] {
+        clip.film(now += std::chrono::milliseconds(34));
+        return clip.take().value().value().annex_b;
+      };
+      std::vector<std::string> frames;
+      while (frames.size() < 100) frames.push_back(next());
+      const auto decoder = open({});
+      size_t at = 0;
+      return median(100, [&] { CHECK(decoder->decode(frames[at++], nothing)); });
+    };
+    std::printf("a frame of %u x %u: %.2f ms here, %.2f ms there\n", width, height,
+                time(voice::video::open_software_decoder), time(open_call_video));
+  }
+  voice::testing::Clip clip(320, 180);
+  clip.set_sending(true);
+  clip.film(std::chrono::steady_clock::time_point(std::chrono::hours(1)));
+  const std::string first = clip.take().value().value().annex_b;
+  std::printf("first picture, with the process's start: %.2f ms\n",
+              median(20, [&] { CHECK(open_call_video({})->decode(first, nothing)); }));
 }

@@ -1,8 +1,6 @@
 #include <chrono>
 #include <filesystem>
-#include <fstream>
 #include <future>
-#include <iterator>
 #include <string>
 #include <thread>
 #include <vector>
@@ -19,6 +17,7 @@
 #include "media/decoding/door.h"
 #include "media/decoding/film.h"
 #include "media/decoding/helper.h"
+#include "media/decoding/processes_test.h"
 #include "media/net_images/loaders.h"
 #include "media/video/animation_decode.h"
 #include "platform/helper_process.h"
@@ -29,6 +28,7 @@ extern "C" const base::CarriedFile carried_demo_animation_0_mp4, carried_demo_an
 
 using namespace decoding;
 using namespace std::chrono_literals;
+using decoding::testing::children_of, decoding::testing::text_at;
 
 namespace {
 
@@ -39,22 +39,6 @@ std::string photo() {
   imaging::Picture picture{60, 40};
   for (size_t i = 0; i < picture.rgba.size(); ++i) picture.rgba[i] = i % 4 == 0 ? 200 : i % 4 == 3 ? 255 : uint8_t(i);
   return imaging::encode_png(picture).value();
-}
-
-std::string text_at(const std::filesystem::path& path) {
-  std::ifstream file(path);
-  return {std::istreambuf_iterator(file), {}};
-}
-
-// The processes that this one has started.
-std::vector<pid_t> children_of(pid_t parent) {
-  std::vector<pid_t> found;
-  for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
-    const std::string status = text_at(entry.path() / "status");
-    if (status.contains(fmt::format("\nPPid:\t{}\n", parent)) && status.contains("talverno-decode"))
-      found.push_back(std::stoi(entry.path().filename()));
-  }
-  return found;
 }
 
 template <class Wanted> bool comes_true(Wanted wanted) {

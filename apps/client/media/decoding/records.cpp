@@ -124,6 +124,16 @@ void put_answer(Wire& wire, const Result<FilmSound>& answer) {
   wire.put_list((*answer)->samples);
 }
 
+void put_answer(Wire& wire, const Result<CallPicture>& answer) {
+  if (!put_next(wire, answer)) return;
+  wire.put((*answer)->width);
+  wire.put((*answer)->height);
+  for (const auto& plane : {(*answer)->y, (*answer)->u, (*answer)->v}) {
+    wire.put(uint64_t(plane.stride));
+    wire.put_list(plane.bytes);
+  }
+}
+
 Result<Image> take_image(Wire& wire, size_t most_pixels) {
   if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
   const bool has_colour = wire.take<uint8_t>();
@@ -204,6 +214,18 @@ Result<FilmSound> take_film_sound(Wire& wire) {
   media_files::SoundPiece piece{.time = take_time(wire)};
   piece.samples = wire.take_list<std::vector<float>>(MOST_SAMPLES);
   return piece;
+}
+
+Result<CallPicture> take_call_picture(Wire& wire) {
+  if (auto error = take_error(wire)) return std::unexpected(std::move(*error));
+  if (!wire.take<uint8_t>()) return std::nullopt;
+  voice::video::DecodedPicture picture{.width = wire.take<uint32_t>(), .height = wire.take<uint32_t>()};
+  for (auto* plane : {&picture.y, &picture.u, &picture.v}) {
+    plane->stride = wire.take<uint64_t>();
+    const std::string_view bytes = wire.take_view();
+    plane->bytes = {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()};
+  }
+  return picture;
 }
 
 }

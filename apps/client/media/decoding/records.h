@@ -16,6 +16,7 @@
 #include "media/video/animation.h"
 #include "media_files/sound_reader.h"
 #include "media_files/video_reader.h"
+#include "voice/video/h264_decoder.h"
 
 // What the client asks of a decoding process, and its answers. The client checks every answer: the file may have taken
 // the process over.
@@ -79,5 +80,12 @@ Result<Duration> take_duration(Wire&);
 // Returns the picture's time; none: the end. The image has no pixels if the client didn't want it.
 Result<Duration> take_film_picture(Wire&, media_files::Bounds, drawcore::RgbaImage& into);
 Result<FilmSound> take_film_sound(Wire&);
+
+// What became of a frame in a call. None: the decoder waits for more frames. The picture's pixels stay in the wire
+// until something new is put there, so a decoder that was taken over can change them while they are read.
+using CallPicture = std::optional<voice::video::DecodedPicture>;
+
+void put_answer(Wire&, const Result<CallPicture>&);
+Result<CallPicture> take_call_picture(Wire&);
 
 }

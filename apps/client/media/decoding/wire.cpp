@@ -17,8 +17,8 @@ constexpr size_t ROOM = 260 << 20;  // for the largest picture and a little more
 
 }
 
-Result<Wire::End> Wire::make(int& other_socket) {
-  constexpr timeval LONGEST_WAIT{.tv_sec = 60, .tv_usec = 0};
+Result<Wire::End> Wire::make(int& other_socket, std::chrono::seconds longest_wait) {
+  const timeval wait{.tv_sec = longest_wait.count(), .tv_usec = 0};
   const int memory = memfd_create("talverno-picture", MFD_CLOEXEC | MFD_ALLOW_SEALING);
   int ends[2];
   const bool is_made = memory >= 0 && ftruncate(memory, ROOM) == 0 &&
@@ -29,7 +29,7 @@ Result<Wire::End> Wire::make(int& other_socket) {
     if (memory >= 0) close(memory);
     return std::unexpected(error);
   }
-  setsockopt(ends[0], SOL_SOCKET, SO_RCVTIMEO, &LONGEST_WAIT, sizeof LONGEST_WAIT);
+  setsockopt(ends[0], SOL_SOCKET, SO_RCVTIMEO, &wait, sizeof wait);
   other_socket = ends[1];
   return End{ends[0], memory};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstddef>
 #include <cstdint>
 #include <string_view>
@@ -11,13 +12,14 @@ namespace decoding {
 
 // The connection between the client and a decoder process of the same build: memory that both share, and a socket. They
 // take turns: one side reads what the other has written, writes an answer, and passes the turn on through the socket.
-// The client copies data out of the shared memory before it checks it.
+// The client copies data out of the shared memory before it checks it, except for the pixels of a call's video.
 class Wire {
  public:
   struct End {
     int socket = -1, memory = -1;
   };
-  static Result<End> make(int& other_socket);  // both ends use the same memory
+  // Both ends use the same memory. This one waits no longer than that for its turn.
+  static Result<End> make(int& other_socket, std::chrono::seconds longest_wait = std::chrono::seconds(60));
 
   explicit Wire(End);  // takes ownership of both file descriptors
   Wire(const Wire&) = delete;
@@ -49,7 +51,7 @@ class Wire {
     read(&value, sizeof value);
     return value;
   }
-  std::string_view take_view();  // a list of bytes, not copied: only for the side that trusts the other
+  std::string_view take_view();  // a list of bytes, not copied, so the other side can still change them
   template <class List> List take_list(size_t most) {
     List list;
     take_list(list, most);
