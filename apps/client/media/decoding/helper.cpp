@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <future>
+#include <system_error>
 #include <thread>
 #include <utility>
 
@@ -44,7 +45,12 @@ class Helper::Program {
   ~Program() {
     end();
     close(process_.socket);
-    std::thread([id = process_.id] { waitpid(id, nullptr, 0); }).detach();
+    const auto reap = [id = process_.id] { waitpid(id, nullptr, 0); };
+    try {
+      std::thread(reap).detach();
+    } catch (const std::system_error&) {  // the system allows no more threads
+      reap();
+    }
   }
 
   void end() const { kill(-process_.id, SIGKILL); }
