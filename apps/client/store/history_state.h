@@ -9,34 +9,43 @@
 
 namespace store {
 
-// Message history. A channel's messages: one unbroken run of what the server has, and my copies of messages that it
-// hasn't confirmed yet. The list is complete while its run is Live.
+// Message history. What is loaded of a channel's messages: its end, and while the user reads further back, also the
+// place where they are. An example: of the messages 1 to 1000, the last fifty are loaded, and Ana jumps to 300.
+//
+//   250 … 349    gap    951 … 1000
+//
+// The gateway adds new messages to the end, wherever Ana reads. When she comes near the gap, 350 to 399 are loaded, and
+// so on until place and end meet. If she goes to the end instead, the place is dropped. If the session is lost, the end
+// is loaded anew first, and then the messages around her.
 struct HistoryState {
-  enum class Run : uint8_t {
-    None,    // nothing was read yet
-    Cached,  // read from disk
-    Frozen,  // read from the server, but later changes may be missing; live messages still follow it
-    Live,    // read up to the newest message, and whatever happens since arrives by itself
+  // How much of the list is live: as the server has it, and kept so by the gateway.
+  enum class Live : uint8_t {
+    None,    // nothing was loaded yet
+    Cached,  // nothing: it was read from disk
+    Old,     // nothing: changes may be missing since it was loaded
+    End,     // the end, but not the place
+    All,
   };
 
-  bool loaded() const { return run != Run::None; }
+  bool loaded() const { return live != Live::None; }
   bool loading() const { return asked.has_value(); }
-  bool from_cache() const { return run == Run::Cached; }
-  bool is_complete() const { return run == Run::Live; }
+  bool from_cache() const { return live == Live::Cached; }
+  bool is_live() const { return live >= Live::End; }  // it has the newest messages
   bool is_scrolled_up() const { return reads_at.value != 0; }
-  bool needs_refresh() const { return run == Run::Cached || run == Run::Frozen; }
-  bool begins_here() const { return !has_more && !hides_older; }  // the channel itself begins with this list
-  bool is_unbroken_to(Snowflake message) const { return run != Run::Frozen || message <= unbroken_to; }
+  bool has_gap() const;                         // messages are missing between the place and the end
+  bool lacks_place() const;                     // the messages around the user are still to be loaded
+  bool covers(Snowflake message) const;         // would list it if it existed
+  bool has_all_after(Snowflake message) const;  // up to the newest
 
-  std::vector<Message> messages;  // ascending ids
-  Run run = Run::None;
+  std::vector<Message> messages;  // ascending ids; my copies of messages that the server hasn't confirmed come last
+  Live live = Live::None;
+  Snowflake gap;             // messages may be missing after this one; 0: none are
   bool has_more = false;     // older messages exist
   bool hides_older = false;  // they may exist, but I have no right to read them
-  Snowflake unbroken_to;     // of a cached or frozen run: messages may be missing after this one
   std::string load_error;    // why the last page failed; stays until one arrives
-  Snowflake reads_at;        // the message that the user has scrolled up to, which stays in view; 0: the end
+  Snowflake reads_at;        // the message that the user has scrolled up to, or jumps to; 0: the end
   Clock::time_point last_used;
-  Clock::time_point read_at;  // when the run last began again
+  Clock::time_point read_at;  // when the end was loaded
 
   // The page that is on its way.
   struct Asked {
@@ -49,9 +58,8 @@ struct HistoryState {
   int outdated_pages = 0;        // in a row: their messages had changed meanwhile
   uint32_t ahead = 0;            // number of the last page, until the gateway has reported all that is in it
   bool is_in_doubt = false;      // a reaction or vote came meanwhile, which the page may already count
-  bool has_passed_copy = false;  // a page came while a message of mine was on its way
-  Snowflake read_anew_to;        // how far a frozen run was loaded again for a user who has scrolled up
-  std::vector<Message> logged;   // marked by the message logger, and dropped when the list was loaded again
+  bool has_passed_copy = false;  // the end was loaded while a message of mine was on its way
+  std::vector<Message> logged;   // marked by the message logger, and dropped from the list
 };
 
 }

@@ -26,27 +26,38 @@ class Story {
     const HistoryState* list = history(store_, DM);
     const size_t lot = below(12);
     if (lot < 3) return write(below(3) ? 1 : below(90));
-    if (lot == 3) return remove(below(2) == 0);
+    if (lot == 3) {
+      const bool is_newest = below(2) == 0;
+      for (size_t count = below(4) ? 1 : below(90); count > 0; --count) remove(is_newest);
+      return;
+    }
     if (lot == 4) return is_connected_ ? lose_session() : sign_in();
     if (lot == 5 && list) return scroll(below(2) == 0);
     if (!is_connected_) return;
     if (asked_) return lot < 9 ? answer() : answer_late();
-    if (!list || !list->loaded() || list->needs_refresh()) return ask(ask_for_missing(store_, DM), "newest");
+    if (!list || !list->is_live()) return ask(ask_for_newest(store_, DM), "newest");
+    if (list->lacks_place()) return ask(ask_for_place(store_, DM), "place");
     if (lot == 6 && list->has_more) ask(ask_for_older(store_, DM), "older");
-    if (lot == 7) ask(ask_around(store_, DM, {1000 + below(newest_ - 999)}), "middle");
+    if (lot == 7) {
+      set_reading_place(store_, DM, {1000 + below(newest_ - 999)});
+      ask(ask_for_place(store_, DM), "middle");
+    }
+    if (lot == 8 && list->gap.value) ask(ask_to_fill_gap(store_, DM), "gap");
   }
 
   // Empty, or what is wrong with a list that says it is complete.
   std::string fault() const {
     const HistoryState* list = history(store_, DM);
-    if (!is_connected_ || !list || !list->loaded() || list->needs_refresh()) return "";
+    if (!is_connected_ || !list || list->live != HistoryState::Live::All) return "";
     std::set<uint64_t> shown;
     for (const Message& message : list->messages) shown.insert(message.id.value);
     for (const uint64_t id : shown)
       if (!said_.contains(id)) return fmt::format("shows {}, which was deleted", id);
-    const uint64_t start = list->has_more && !shown.empty() ? *shown.begin() : 0;
-    for (auto id = said_.lower_bound(start); id != said_.end(); ++id)
-      if (!shown.contains(*id)) return fmt::format("lacks {}", *id);
+    for (const uint64_t id : said_)
+      if (!shown.contains(id) && list->covers({id})) return fmt::format("lacks {}", id);
+    const auto is_missing = [&](uint64_t id) { return id > *shown.begin() && !shown.contains(id); };
+    if (!shown.empty() && !list->has_gap() && std::ranges::any_of(said_, is_missing)) return "hides a gap";
+    if (!said_.empty() && !list->covers({*said_.rbegin()})) return "lacks the newest";
     return "";
   }
 

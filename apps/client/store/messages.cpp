@@ -17,14 +17,12 @@
 namespace store {
 namespace {
 
-// A list is complete while its run is Live: it was read up to the newest message, and every change since then arrives
-// by the gateway. freeze() ends that, and the pages that ask_for_missing() names bring it back.
 constexpr size_t KEPT_MESSAGES = 300, TRIMMED_AT_ONCE = 64, PAGE_SIZE = 50, KEPT_LISTS = 40;
 constexpr int MOST_OUTDATED = 3;  // the last of so many outdated pages in a row is taken as it is
 
 constexpr uint64_t MARKS_COPY = uint64_t{1} << 63;
 
-using Run = HistoryState::Run;
+using Live = HistoryState::Live;
 
 bool is_mine_alone(const Message& message) {
   return message.pending || message.failed;
@@ -58,15 +56,11 @@ template <class AnyIndex> auto* find_message(AnyIndex& index, Snowflake channel,
   return first == index.first_messages.end() || !first->second ? nullptr : &*first->second;
 }
 
-bool is_whole(const HistoryState& history) {
-  return history.loaded() && history.begins_here();
-}
-
 // A forum's card shows the post's first message, so it is kept before the list drops its oldest messages.
 void keep_first_message(const Writer& writer, Snowflake channel, const HistoryState& history) {
   if (const Message* first = find_message(&history, channel))
     writer.index.first_messages[channel] = *first;
-  else if (is_whole(history))
+  else if (history.covers(channel))
     writer.index.first_messages[channel].reset();
 }
 
@@ -127,10 +121,10 @@ struct Range {
 Range range_of(const PageQuestion& question, const std::vector<Message>& page, bool is_full, Snowflake newest) {
   const Snowflake first = page.empty() ? Snowflake{} : page.front().id,
                   last = page.empty() ? Snowflake{} : page.back().id;
-  if (question.around) return {first, std::max(last, *question.around)};
+  if (question.around) return {std::min(first, *question.around), std::max(last, *question.around)};
   if (question.after) return {{question.after->value + 1}, is_full ? last : std::max(newest, last)};
   if (question.before) return {is_full ? first : Snowflake{}, {question.before->value - 1}};
-  return {is_full ? first : Snowflake{}, std::max(newest, last)};
+  return {is_full ? first : Snowflake{1}, std::max(newest, last)};
 }
 
 // Removes the messages that meet the condition, but not my own copies. Those that the message logger has marked are
@@ -151,11 +145,41 @@ void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
   messages.insert(place, std::make_move_iterator(page.begin()), std::make_move_iterator(page.end()));
 }
 
-// Messages that the logger has marked show again as soon as the list reaches back to them.
+// The newest page takes the place of everything but a reader's place further back, which is old from then on. A page
+// around a message is the new place. Other pages join on.
+void take_in(HistoryState& history, const PageQuestion& question, const Range& range, std::vector<Message> page,
+             bool is_full) {
+  const bool is_newest = question.is_for_newest();
+  if (is_newest && !history.is_scrolled_up()) history.gap = {};
+  const bool meets_end = range.to > history.gap && history.covers(range.to);
+  Range replaced = range;
+  if (is_newest) replaced.from = std::min(range.from, Snowflake{history.gap.value + 1});
+  if (question.around) replaced = {{}, std::max(range.to, history.gap)};
+  let_go(history, [&](const Message& known) {
+    return replaced.has(known.id) || std::ranges::count(page, known.id, &Message::id);
+  });
+  insert_page(history.messages, std::move(page));
+
+  // If the old place reaches up to the newest page, no id is left between them, and has_gap() is false.
+  if (is_newest) history.gap = std::min(history.gap, Snowflake{range.from.value - 1});
+  if (question.around || question.after) history.gap = meets_end ? Snowflake{} : range.to;
+  if (history.gap < oldest_confirmed(history.messages)) history.gap = {};  // there is no place
+  history.live = is_newest && history.gap.value ? Live::End : Live::All;
+  if (question.around) history.has_more = range.from.value && range.from < *question.around;
+  if (question.before || (is_newest && !history.gap.value)) history.has_more = is_full;
+  if (is_newest) history.read_at = Clock::now();
+}
+
+// If all messages of the end were deleted, older ones are the newest now, and have to be loaded.
+void look_for_end(HistoryState& history) {
+  constexpr Snowflake NEWEST{MARKS_COPY - 1};
+  if (history.is_live() && !history.hides_older && !history.covers(NEWEST)) freeze(history);
+}
+
+// Messages that the logger has marked show again as soon as the list covers them.
 void bring_back_logged(HistoryState& history) {
-  const Snowflake start = history.has_more ? oldest_confirmed(history.messages) : Snowflake{};
   std::erase_if(history.logged, [&](Message& marked) {
-    if (marked.id < start) return false;
+    if (!history.covers(marked.id)) return false;
     const auto place = std::ranges::lower_bound(history.messages, marked.id, {}, &Message::id);
     if (place != history.messages.end() && place->id == marked.id)
       keep_marks(*place, marked);
@@ -165,9 +189,11 @@ void bring_back_logged(HistoryState& history) {
   });
 }
 
-PageQuestion ask(const Writer& writer, HistoryState& history, PageQuestion question) {
+PageQuestion ask(Store& store, Snowflake channel, PageQuestion question) {
+  const Writer writer(store, AsOf::mine());
+  HistoryState& history = writer.index.histories[channel];
   question.number = ++writer.index.page_questions;
-  history.asked = {question, AsOf::asked(writer.store()), newest_confirmed(history.messages), {}, {}};
+  history.asked = {question, AsOf::asked(store), newest_confirmed(history.messages), {}, {}};
   return question;
 }
 
@@ -219,6 +245,28 @@ bool may_go(const HistoryState& history) {
   return !history.loading() && std::ranges::none_of(history.messages, is_mine_alone);
 }
 
+}
+
+bool HistoryState::has_gap() const {
+  const auto behind = std::ranges::upper_bound(messages, gap, {}, &Message::id);
+  return gap.value && behind != messages.end() && !is_mine_alone(*behind) && behind->id.value > gap.value + 1;
+}
+
+bool HistoryState::covers(Snowflake message) const {
+  if (!loaded()) return false;
+  const bool is_behind_gap = gap.value && message > gap;
+  const auto part = is_behind_gap ? std::ranges::upper_bound(messages, gap, {}, &Message::id) : messages.begin();
+  const auto first = std::find_if_not(part, messages.end(), is_mine_alone);
+  return (first != messages.end() && first->id <= message) || !(is_behind_gap || has_more || hides_older);
+}
+
+bool HistoryState::has_all_after(Snowflake message) const {
+  const Snowflake next{message.value + 1};
+  return is_live() && next > gap && covers(next);
+}
+
+bool HistoryState::lacks_place() const {
+  return is_scrolled_up() && !hides_older && (live != Live::All || !covers(reads_at));
 }
 
 const HistoryState* history(const Store& store, Snowflake channel) {
@@ -308,44 +356,21 @@ void apply_message_sent(Store& store, Snowflake channel, std::string_view nonce,
   std::erase_if(history->messages, is_its_copy);
 }
 
-PageQuestion ask_for_missing(Store& store, Snowflake channel) {
-  const Writer writer(store, AsOf::mine());
-  HistoryState& history = writer.index.histories[channel];
-  const auto& messages = history.messages;
-  const Snowflake newest = newest_confirmed(messages);
-  if (history.run != Run::Frozen || !history.is_scrolled_up() || !history.unbroken_to.value || !newest.value)
-    return ask(writer, history, {});
-  // A user who has scrolled up keeps their place: the run begins again a little above it, and goes on from there. It
-  // doesn't begin before a gap above that place, where thousands of messages may be missing.
-  const Snowflake read = std::min(history.reads_at, newest);
-  const bool is_behind_gap = read > history.unbroken_to;
-  if (history.read_anew_to.value && !is_behind_gap) return ask(writer, history, {.after = history.read_anew_to});
-  history.read_anew_to = {};
-  const auto row_of = [&](Snowflake id) { return std::ranges::lower_bound(messages, id, {}, &Message::id); };
-  const auto first = is_behind_gap ? row_of({history.unbroken_to.value + 1}) : messages.begin();
-  const auto place = row_of(read);
-  const Snowflake above = (place - std::min(place - first, ptrdiff_t(PAGE_SIZE / 2)))->id;
-  const Snowflake begin = is_behind_gap ? above : std::min(above, history.unbroken_to);
-  return ask(writer, history, {.after = Snowflake{begin.value - 1}});
+PageQuestion ask_for_newest(Store& store, Snowflake channel) {
+  return ask(store, channel, {});
 }
 
 PageQuestion ask_for_older(Store& store, Snowflake channel) {
-  const Writer writer(store, AsOf::mine());
-  HistoryState& history = writer.index.histories[channel];
-  const Snowflake oldest = oldest_confirmed(history.messages);
-  return ask(writer, history, {.before = oldest.value ? std::optional(oldest) : std::nullopt});
+  const Snowflake oldest = oldest_confirmed(history(store, channel)->messages);
+  return ask(store, channel, {.before = oldest.value ? std::optional(oldest) : std::nullopt});
 }
 
-PageQuestion ask_around(Store& store, Snowflake channel, Snowflake message) {
-  const Writer writer(store, AsOf::mine());
-  return ask(writer, writer.index.histories[channel], {.around = message});
+PageQuestion ask_to_fill_gap(Store& store, Snowflake channel) {
+  return ask(store, channel, {.after = history(store, channel)->gap});
 }
 
-void move_reading_place(Store& store, Snowflake channel, Snowflake message) {
-  HistoryState* history = look_up(Writer(store, AsOf::mine()).index.histories, channel);
-  if (!history || history->from_cache()) return;  // the newest messages take the place of a cached list first
-  if (history->asked && !history->asked->question.before) history->asked.reset();
-  history->reads_at = message;
+PageQuestion ask_for_place(Store& store, Snowflake channel) {
+  return ask(store, channel, {.around = history(store, channel)->reads_at});
 }
 
 void apply_message_page(Store& store, Snowflake channel, const PageQuestion& question, std::vector<Message> page,
@@ -357,62 +382,34 @@ void apply_message_page(Store& store, Snowflake channel, const PageQuestion& que
   if (!asked) return;
   const Writer writer(store, asked->as_of);
   for (const Message& message : page) meet_author_and_thread(writer, message);
+  // Without the right to read the history, I get an empty page, whatever there is.
+  const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
+  if (is_hidden && question.around) return (void)(history.hides_older = true);  // the user's place stays as it was
+  const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
   std::erase_if(page, [&](const Message& one) { return std::ranges::count(asked->deleted, one.id); });
   const auto has_changed = [&](const Message& one) { return std::ranges::count(asked->changed, one.id); };
   if (std::ranges::any_of(page, has_changed) && ++history.outdated_pages < MOST_OUTDATED) return;
+  if (question.around && !range.has(history.reads_at)) return;  // the user has gone elsewhere meanwhile
 
-  auto& messages = history.messages;
   // These copies were sent after all, although no answer said so.
-  std::erase_if(messages, [&](const Message& copy) {
+  std::erase_if(history.messages, [&](const Message& copy) {
     return is_mine_alone(copy) && !copy.nonce.empty() && std::ranges::count(page, copy.nonce, &Message::nonce);
   });
-  const bool is_newest = !question.before && !question.after && !question.around;
-  const bool begins_anew = is_newest || question.around || (question.after && !history.read_anew_to.value);
-  // Without the right to read the history, I get an empty page, whatever there is.
-  const bool is_hidden = page.empty() && !is_full && !allows(store, channel, READ_MESSAGE_HISTORY);
-  const Range range = is_hidden ? Range{{1}, {}} : range_of(question, page, is_full, asked->newest);
-  const Snowflake last = page.empty() ? Snowflake{} : page.back().id;
   if (range.has(channel))
     writer.index.first_messages.erase(channel);
   else
     keep_first_message(writer, channel, history);
-  const bool joins_on = oldest_confirmed(messages) <= last;
   for (Message& fresh : page)
     if (const Message* known = find_message(&history, fresh.id)) fresh.revision = known->revision + 1;
-  if (begins_anew) history.read_at = Clock::now();
-  if (begins_anew && question.after)
-    history.has_more |= std::min(oldest_confirmed(messages), history.unbroken_to) < range.from;
-  // A list remembers only one gap. So a jump that leads further back drops what an earlier jump has loaded. If the
-  // jump's message is gone, the user stays where they are, and nothing is dropped.
-  const bool has_gap = !history.is_unbroken_to(newest_confirmed(messages));
-  const bool leads_back = question.around && !joins_on && std::ranges::count(page, *question.around, &Message::id);
-  const Snowflake left_behind = has_gap && leads_back ? history.unbroken_to : Snowflake{};
-  let_go(history, [&](const Message& known) {
-    return range.has(known.id) || std::ranges::count(page, known.id, &Message::id) ||
-           (begins_anew && known.id < range.from) || known.id <= left_behind;
-  });
-  insert_page(messages, std::move(page));
 
-  if (!question.after) {
-    history.has_more = question.around ? last.value && range.from < *question.around : is_full;
-    history.hides_older = is_hidden;
-  }
-  if (question.after) {
-    history.read_anew_to = last;
-    history.unbroken_to = std::max(history.unbroken_to, last);
-  }
-  if (question.around && !(joins_on && history.run == Run::Live)) {
-    history.run = Run::Frozen;
-    history.read_anew_to = std::max(last, *question.around);
-    history.unbroken_to = joins_on ? std::max(history.unbroken_to, history.read_anew_to) : history.read_anew_to;
-    history.reads_at = *question.around;
-  }
-  if (is_newest || (question.after && !is_full)) history.run = Run::Live;
+  take_in(history, question, range, std::move(page), is_full);
+  history.hides_older = is_hidden;
   history.ahead = question.number;
-  history.is_in_doubt &= !is_newest;
-  history.has_passed_copy = std::ranges::any_of(messages, &Message::pending);
+  history.is_in_doubt &= !question.is_for_newest();
+  if (question.is_for_newest()) history.has_passed_copy = std::ranges::any_of(history.messages, &Message::pending);
   bring_back_logged(history);
   history.load_error.clear();
+  look_for_end(history);
   recount_mentions(store, channel);
 }
 
@@ -451,8 +448,8 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   if (const auto& newer = history.messages; !newer.empty())
     std::erase_if(messages, [&](const Message& kept) { return kept.id >= newer.front().id; });
   insert_page(history.messages, std::move(messages));
-  history.unbroken_to = newest_confirmed(history.messages);
-  history.run = Run::Cached;
+  history.gap = newest_confirmed(history.messages);
+  history.live = Live::Cached;
   history.has_more = true;
 }
 
@@ -475,17 +472,20 @@ void touch_channel_messages(Store& store, Snowflake channel) {
   }
 }
 
-bool is_read_around_place(const HistoryState& history) {
-  constexpr ptrdiff_t AHEAD = 70;  // more than a high window shows
-  const auto& messages = history.messages;
-  const auto place = std::ranges::upper_bound(messages, history.reads_at, {}, &Message::id);
-  const auto read = std::ranges::upper_bound(messages, history.read_anew_to, {}, &Message::id);
-  return history.is_scrolled_up() && read - place >= AHEAD;
-}
-
 void set_reading_place(Store& store, Snowflake channel, Snowflake message) {
   const Writer writer(store, AsOf::mine());
-  if (HistoryState* history = look_up(writer.index.histories, channel)) history->reads_at = message;
+  HistoryState* history = look_up(writer.index.histories, channel);
+  if (!history || history->reads_at == message) return;
+  history->reads_at = message;
+  if (!history->is_live()) return;
+  if (message.value && !history->covers(message)) return history->asked.reset();  // a jump doesn't wait for other pages
+  if (!history->gap.value || (message.value && message <= history->gap)) return;
+  keep_first_message(writer, channel, *history);
+  let_go(*history, [&](const Message& known) { return known.id <= history->gap; });
+  history->gap = {};
+  history->has_more = true;
+  history->live = Live::All;
+  history->asked.reset();  // for the place
 }
 
 void apply_first_message(Store& store, Message message, AsOf as_of) {
@@ -505,7 +505,7 @@ void answer_first_message(Store& store, Snowflake post, std::optional<Message> m
   index.doubtful_posts.erase(post);
   HistoryState* history = look_up(index.histories, post);
   Message* listed = find_message(history, post);
-  if (listed && (!history->needs_refresh() || listed->deleted)) return;
+  if (listed && (history->live == Live::All || listed->deleted)) return;
   if (listed && message) {
     message->guild_id = listed->guild_id;
     keep_marks(*message, *listed);
@@ -520,7 +520,7 @@ bool knows_first_message(const Store& store, Snowflake post) {
   const Index& index = Writer::index_of(store);
   if (index.doubtful_posts.contains(post)) return false;
   const HistoryState* history = look_up(index.histories, post);
-  return index.first_messages.contains(post) || find_message(history, post) || (history && is_whole(*history));
+  return index.first_messages.contains(post) || find_message(history, post) || (history && history->covers(post));
 }
 
 Message* edit_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
@@ -559,14 +559,14 @@ void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
   if (!history) return;
   if (history->asked) history->asked->deleted.push_back(id);
   std::erase_if(history->messages, [=](const Message& one) { return one.id == id; });
+  look_for_end(*history);
 }
 
 void freeze(HistoryState& history) {
-  if (history.run == Run::Live) {
-    history.unbroken_to = newest_confirmed(history.messages);
-    history.run = Run::Frozen;
+  if (history.is_live()) {
+    if (!history.has_gap()) history.gap = newest_confirmed(history.messages);
+    history.live = Live::Old;
   }
-  history.read_anew_to = {};
   history.asked.reset();
   history.is_in_doubt = false;
 }

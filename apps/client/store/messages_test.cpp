@@ -34,6 +34,11 @@ Message from(uint64_t author, uint64_t id, Snowflake channel = DM) {
   return {.id = {id}, .channel_id = channel, .author = {.id = {author}, .username = "someone"}};
 }
 
+PageQuestion ask_around(Store& store, uint64_t id) {
+  set_reading_place(store, DM, {id});
+  return ask_for_place(store, DM);
+}
+
 std::vector<Message> page(uint64_t newest, size_t count) {
   std::vector<Message> messages;
   for (size_t i = 0; i < count; ++i) messages.push_back(from(2, newest - i));
@@ -114,30 +119,30 @@ TEST_CASE("a list is read anew when nobody can tell whether it is right") {
   copy.nonce = "77";
   copy.pending = true;
   apply_message_create(store, copy);
-  apply_message_page(store, DM, ask_for_missing(store, DM), page(100, 2));
+  apply_message_page(store, DM, ask_for_newest(store, DM), page(100, 2));
   Message sent = from(1, 104);  // it may have been deleted before the page
   sent.nonce = "77";
   apply_message_sent(store, DM, "77", sent);
   CHECK(ids(store) == "99 100 104");
   CHECK(message(store, DM, copy_id("77"))->id.value == 104);  // the copy's id now finds the message
-  CHECK(history(store, DM)->needs_refresh());
+  CHECK_FALSE(history(store, DM)->is_live());
 
   const auto react = [&](const char* who) {
     json::Reader reaction(who);
     apply_reaction_event(store, "MESSAGE_REACTION_ADD", reaction, AsOf::now());
   };
   constexpr const char* ANAS = R"({"channel_id": "30", "message_id": "100", "user_id": "2", "emoji": {"name": "x"}})";
-  const PageQuestion question = ask_for_missing(store, DM);
+  const PageQuestion question = ask_for_newest(store, DM);
   apply_message_page(store, DM, question, page(100, 2));
   react(ANAS);  // the page may have counted it
   gateway_caught_up(store, DM, question);
-  CHECK(history(store, DM)->needs_refresh());
+  CHECK_FALSE(history(store, DM)->is_live());
 
-  const PageQuestion next = ask_for_missing(store, DM);
+  const PageQuestion next = ask_for_newest(store, DM);
   apply_message_page(store, DM, next, page(100, 2));
   gateway_caught_up(store, DM, next);
   react(ANAS);
-  CHECK_FALSE(history(store, DM)->needs_refresh());
+  CHECK(history(store, DM)->is_live());
 }
 
 TEST_CASE("only loaded lists take messages, each once and in order") {
@@ -154,7 +159,7 @@ TEST_CASE("only loaded lists take messages, each once and in order") {
 
 TEST_CASE("older pages join the list, and the newest one begins it anew") {
   Store store = signed_in();
-  const PageQuestion first = ask_for_missing(store, DM);
+  const PageQuestion first = ask_for_newest(store, DM);
   CHECK(history(store, DM)->loading());
   apply_message_page(store, DM, first, page(200, 50));
   CHECK(history(store, DM)->has_more);
@@ -171,59 +176,96 @@ TEST_CASE("older pages join the list, and the newest one begins it anew") {
   CHECK(history(store, DM)->messages.size() == 100);
 
   sign_in(store);
-  CHECK(history(store, DM)->needs_refresh());
-  const PageQuestion newest = ask_for_missing(store, DM);
+  CHECK_FALSE(history(store, DM)->is_live());
+  const PageQuestion newest = ask_for_newest(store, DM);
   apply_message_create(store, from(2, 901));
   apply_message_page(store, DM, newest, page(900, 50));
   CHECK(history(store, DM)->messages.size() == 52);
   CHECK(history(store, DM)->has_more);
 }
 
-TEST_CASE("whoever reads further up has that place read anew, and what comes after it as they go on") {
+TEST_CASE("whoever reads further up has the end read anew, then that place, and what comes after it as they go on") {
   Store store = signed_in();
   apply_message_page(store, DM, {}, page(200, 50));
   apply_message_page(store, DM, {.before = Snowflake{151}}, page(150, 50));
   set_reading_place(store, DM, {130});
   sign_in(store);
-  const auto read_on = [&](uint64_t after, std::vector<Message> answer) {
-    CHECK_FALSE(is_read_around_place(*history(store, DM)));
-    const PageQuestion question = ask_for_missing(store, DM);
-    CHECK(question.after == Snowflake{after});
-    apply_message_page(store, DM, question, std::move(answer));
+  const HistoryState& list = *history(store, DM);
+  apply_message_page(store, DM, ask_for_newest(store, DM), page(400, 50));
+  CHECK(list.is_live());
+  CHECK(list.lacks_place());
+  CHECK(message(store, DM, {130}));  // as it was before
+  apply_message_page(store, DM, ask_around(store, 130), page(179, 100));
+  CHECK_FALSE(list.lacks_place());
+  CHECK(list.gap == Snowflake{179});
+  CHECK(list.messages.size() == 150);
+  for (uint64_t last = 229; list.gap.value; last += 50)
+    apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(last, 50));
+  CHECK(list.messages.size() == 321);
+}
+
+TEST_CASE("messages are missing behind a reader's place until they are loaded, whatever is deleted meanwhile") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(900, 50));
+  apply_message_page(store, DM, ask_around(store, 700), page(749, 100));
+  const HistoryState& list = *history(store, DM);
+  const auto purge = [&](uint64_t first, uint64_t last) {
+    for (uint64_t id = first; id <= last; ++id) remove_message(store, DM, {id}, AsOf::now());
   };
-  read_on(104, page(154, 50));
-  CHECK(history(store, DM)->messages.front().id == Snowflake{105});
-  CHECK(history(store, DM)->has_more);
-  read_on(154, page(204, 50));
-  CHECK(is_read_around_place(*history(store, DM)));
-  set_reading_place(store, DM, {190});
-  read_on(204, page(210, 6));
-  CHECK(history(store, DM)->is_complete());
-  CHECK(history(store, DM)->messages.size() == 106);
+  SUBCASE("the newest ones") {
+    purge(851, 900);
+    CHECK_FALSE(list.is_live());
+    apply_message_page(store, DM, ask_for_newest(store, DM), page(850, 50));
+    apply_message_page(store, DM, ask_around(store, 700), page(749, 100));
+    CHECK(list.has_gap());
+    apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(799, 50));
+    apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(849, 50));
+    CHECK(list.messages.size() == 201);
+  }
+  SUBCASE("a whole page on its way") {
+    const PageQuestion question = ask_to_fill_gap(store, DM);
+    purge(750, 799);
+    apply_message_page(store, DM, question, page(799, 50));
+    CHECK(list.has_gap());
+    apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(849, 50));
+    apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(899, 50));
+    CHECK(list.messages.size() == 201);
+  }
+  CHECK_FALSE(list.has_gap());
 }
 
 TEST_CASE("a jump to the newest message removes it if it was deleted without a connection") {
   Store store = signed_in();
   apply_message_page(store, DM, {}, page(200, 50));
   sign_in(store);
-  apply_message_page(store, DM, ask_around(store, DM, {200}), page(199, 50));
+  apply_message_page(store, DM, ask_around(store, 200), page(199, 50));
   CHECK_FALSE(message(store, DM, {200}));
+}
+
+TEST_CASE("earlier versions of a message, kept by the logger, outlast two jumps further back") {
+  Store store = signed_in();
+  apply_message_page(store, DM, {}, page(1200, 50));
+  apply_message_page(store, DM, ask_around(store, 700), page(749, 100));
+  edit_message(store, DM, {700}, AsOf::now())->edit_history = {{.content = "before"}};
+  apply_message_page(store, DM, ask_around(store, 300), page(349, 100));
+  apply_message_page(store, DM, ask_around(store, 700), page(749, 100));
+  CHECK(message(store, DM, {700})->edit_history.size() == 1);
 }
 
 TEST_CASE("older messages that are on their way arrive in spite of a jump within the list") {
   Store store = signed_in();
   apply_message_page(store, DM, {}, page(200, 50));
   const PageQuestion older = ask_for_older(store, DM);
-  move_reading_place(store, DM, {160});
+  set_reading_place(store, DM, {160});
   apply_message_page(store, DM, older, page(150, 50));
   CHECK(message(store, DM, {150}));
 }
 
 TEST_CASE("a page that was asked for before the list broke off changes nothing") {
   Store store = signed_in();
-  const PageQuestion old = ask_for_missing(store, DM);
+  const PageQuestion old = ask_for_newest(store, DM);
   sign_in(store);
-  const PageQuestion now = ask_for_missing(store, DM);
+  const PageQuestion now = ask_for_newest(store, DM);
   apply_message_page(store, DM, old, page(100, 3));
   history_failed(store, DM, old, "too late");
   CHECK(history(store, DM)->loading());
@@ -241,7 +283,7 @@ TEST_CASE("what the message logger has marked outlives every reload") {
   auto without_deleted = page(200, 50);
   std::erase_if(without_deleted, [](const Message& message) { return message.id == Snowflake{180}; });
   without_deleted.push_back(from(2, 150));
-  apply_message_page(store, DM, ask_for_missing(store, DM), without_deleted);
+  apply_message_page(store, DM, ask_for_newest(store, DM), without_deleted);
   CHECK(message(store, DM, {180})->deleted);
   CHECK(message(store, DM, {190})->edit_history.size() == 1);
   CHECK_FALSE(message(store, DM, {120}));
@@ -265,13 +307,26 @@ TEST_CASE("messages from disk show until the service answers") {
   show_cached_messages(store, TALK, {from(2, 8, TALK), from(2, 7, TALK)});
   CHECK(history(store, TALK)->from_cache());
   CHECK(message(store, TALK, {7})->guild_id == Snowflake{10});
-  history_failed(store, TALK, ask_for_missing(store, TALK), "offline");
+  history_failed(store, TALK, ask_for_newest(store, TALK), "offline");
   CHECK(ids(store, TALK) == "7 8");
   CHECK(history(store, TALK)->load_error == "offline");
-  apply_message_page(store, TALK, ask_for_missing(store, TALK), {from(2, 7, TALK)});
+  apply_message_page(store, TALK, ask_for_newest(store, TALK), {from(2, 7, TALK)});
   CHECK(ids(store, TALK) == "7");
   show_cached_messages(store, TALK, {from(2, 1, TALK)});  // too late
   CHECK(ids(store, TALK) == "7");
+}
+
+TEST_CASE("a user who reads further up in the messages from disk keeps their place") {
+  Store store = signed_in();
+  show_cached_messages(store, DM, page(200, 50));
+  set_reading_place(store, DM, {160});
+  apply_message_page(store, DM, ask_for_newest(store, DM), page(210, 50));
+  CHECK(ids(store).starts_with("151 152 "));
+  CHECK(history(store, DM)->lacks_place());
+  CHECK_FALSE(history(store, DM)->has_gap());
+  apply_message_page(store, DM, ask_around(store, 160), page(209, 100));
+  CHECK(history(store, DM)->messages.size() == 101);
+  CHECK(history(store, DM)->gap == Snowflake{});
 }
 
 TEST_CASE("long lists lose their oldest messages, but none of today's and none while one reads further up") {
@@ -304,7 +359,7 @@ TEST_CASE("the list unused for longest goes, never one that is being sent to or 
   Message copy = from(1, 5, {100});
   copy.pending = true;
   apply_message_create(store, copy);
-  ask_for_missing(store, {101});
+  ask_for_newest(store, {101});
   open(140);
   CHECK(history(store, {100}));
   CHECK(history(store, {101}));

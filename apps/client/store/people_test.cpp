@@ -90,7 +90,7 @@ TEST_CASE("messages show their authors' newest names, whoever tells of them last
   show_cached_messages(store, TALK, {hook, by_ben(901, "Old Ben")});
   CHECK(shown(901) == "");  // READY is newer
 
-  const PageQuestion early = ask_for_missing(store, TALK);
+  const PageQuestion early = ask_for_newest(store, TALK);
   update_user(store, {.id = BEN, .username = "ben", .global_name = "Big Ben"}, AsOf::now());
   CHECK(shown(901) == "Big Ben");
   apply_message_page(store, TALK, early, {hook, by_ben(901, "Old Ben"), by_ben(902, "Old Ben")});

@@ -222,9 +222,9 @@ void recount_mentions(Store& store, Snowflake channel) {
   const Writer writer(store, AsOf::now());
   ReadState* state = look_up(writer->read_states, channel);
   const HistoryState& list = writer.index.histories.at(channel);
-  if (!state || !list.is_complete()) return;
+  if (!state) return;
   const Snowflake read_to = state->last_message_id.value_or(Snowflake{});
-  if (!list.begins_here() && (list.messages.empty() || list.messages.front().id > read_to)) return;
+  if (!list.has_all_after(read_to)) return;
   std::vector<Snowflake> left;
   for (const Message& message : list.messages)
     if (message.id > read_to && !message.deleted && names_me(store, message)) left.push_back(message.id);

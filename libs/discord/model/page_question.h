@@ -11,6 +11,8 @@ namespace discord::model {
 struct PageQuestion {
   std::optional<Snowflake> before, after, around;
   uint32_t number = 0;  // tells the awaited answer from one that comes too late; 0: nobody asked
+
+  bool is_for_newest() const { return !before && !after && !around; }
 };
 
 }

@@ -28,7 +28,8 @@ using discord::model::Snowflake;
 void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (session.demo || !session.account || !history || history->loading() || !history->is_complete()) return;
+  if (session.demo || !session.account || !history || history->loading()) return;
+  if (!history->is_live() || history->gap.value) return;
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 
@@ -52,6 +53,7 @@ void messages_loaded(App& app, events::MessagesLoaded&& event) {
     return history_failed(app, event.channel, event.question, event.messages.error().text);
   }
   request_people_in(app, event.channel, *event.messages);
+  check_jump(app, event.channel, event.question, *event.messages);
   replace_beneath_changes(app, [&] {
     store::apply_message_page(app.store(), event.channel, event.question, std::move(*event.messages), event.unreadable);
   });

@@ -39,7 +39,7 @@ void follow_missed(App& app) {
   const Snowflake open = place(app).channel.value_or(Snowflake{});
   const store::HistoryState* history = store::history(app.store(), open);
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
-  const bool is_there = !history || history->is_complete() || store::is_read_around_place(*history);
+  const bool is_there = !history || history->is_live();
   if (!missed.may_come || !is_connected || !is_there) return;
   missed = {.shown_at = store::has_unread_messages(app.store(), open) ? presence::now_ms() : 0};
 }

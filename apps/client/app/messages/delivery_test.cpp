@@ -285,7 +285,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: what is deleted on its way doesn't arrive"
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: a message that comes while the first page loads is kept") {
-  const auto question = store::ask_for_missing(ana.app.store(), RECIPES);
+  const auto question = store::ask_for_newest(ana.app.store(), RECIPES);
   post_message(server.world, server.channel(RECIPES), server.person("ben"), object({{"content", "just now"}}));
   server.settle();
   store::apply_message_page(ana.app.store(), RECIPES, question, {});

@@ -342,13 +342,12 @@ void rescue_edit(App& app, const store::Message& deleted) {
 
 void rescue_edits(App& app, Snowflake channel) {
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || history->run != store::HistoryState::Run::Live || history->messages.empty()) return;
+  if (!history || !history->is_live()) return;
   std::vector<Snowflake> gone;
   std::erase_if(draft(app, channel).edits, [&](const auto& entry) {
     const auto& [id, edit] = entry;
     const store::Message* message = store::message(app.store(), channel, id);
-    const bool would_be_loaded = history->begins_here() || history->messages.front().id < id;
-    if (!message && would_be_loaded) gone.push_back(id);
+    if (!message && history->covers(id)) gone.push_back(id);
     // It was saved after all, when the last run ended.
     return message && message->content == edit.text && !edit.is_saving() && app.state<EditorInUse>().message != id;
   });

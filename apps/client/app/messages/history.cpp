@@ -32,14 +32,6 @@ using discord::model::PageQuestion, std::chrono::steady_clock;
 
 constexpr size_t ENOUGH_OF_TODAY = 200;
 
-// A jump to a message that isn't loaded yet.
-struct PendingJump {
-  std::optional<Snowflake> message;
-  bool leads_behind = false;        // to the first one that others wrote after it
-  std::optional<uint64_t> by_keys;  // a key asked for it: how often the user had acted until then
-  static constexpr auto lives = Lives::Channel;
-};
-
 struct Pause {
   std::chrono::seconds length{};
   steady_clock::time_point end;
@@ -73,51 +65,54 @@ void show_cached(App& app, Snowflake channel) {
   if (!messages.empty()) store::show_cached_messages(app.store(), channel, std::move(messages));
 }
 
-// Finds the first unread message. The last one that was read may have been deleted.
-void look_behind_read(const store::Store& store, const store::HistoryState& history, PendingJump& jump) {
-  const auto& messages = history.messages;
-  if (history.has_more && !messages.empty() && *jump.message < messages.front().id) return;
-  const auto unread = std::ranges::find_if(messages, [&](const store::Message& message) {
-    return message.id > *jump.message && !store::is_me(store, message.author.id);
-  });
-  if (unread != messages.end()) {
-    if (!history.is_unbroken_to(unread->id)) return;  // older ones may be missing before it
-    jump.message = unread->id;
-  }
-  jump.leads_behind = false;
+// Whether a message that isn't there may still be loaded.
+bool can_come(const store::HistoryState& history, Snowflake message) {
+  return !history.is_live() || !(history.covers(message) || history.hides_older);
 }
 
-void go_on_jumping(App& app, Snowflake channel) {
-  auto& jump = app.state<PendingJump>();
-  const store::HistoryState* history = store::history(app.store(), channel);
-  if (!jump.message || !history) return;
-  if (jump.leads_behind) look_behind_read(app.store(), *history, jump);
-  const bool is_in_run = history->is_unbroken_to(*jump.message);
-  if (is_in_run && std::ranges::binary_search(history->messages, *jump.message, {}, &store::Message::id)) {
-    auto& orders = app.state<ListOrders>();
-    orders.jump_takes_focus = jump.by_keys == now(app).actions;
-    if (orders.jump_takes_focus) app.state<ComposerOrders>().focus = false;  // not to the message box
-    store::move_reading_place(app.store(), channel, *jump.message);
-    orders.jump = std::exchange(jump, {}).message;
-    app.ctx().request_redraw();
-    return;
-  }
-  // The newest messages come first. Pages before and after others may take seconds, and the jump doesn't wait for them.
-  const auto& asked = history->asked;
-  const bool comes_at_once = asked && !asked->question.before && !asked->question.after;
-  if (comes_at_once || !history->loaded() || history->from_cache()) return;
-  const bool lies_further_back = !history->messages.empty() && *jump.message < history->messages.front().id;
-  if (!is_in_run || (lies_further_back && history->has_more)) return load_messages_around(app, channel, *jump.message);
-  jump = {};
+// Finds the first unread message. The last one that was read may have been deleted.
+void look_behind_read(const store::Store& store, const store::HistoryState& history, ListOrders& orders) {
+  if (can_come(history, *orders.jump)) return;
+  const auto unread = std::ranges::find_if(history.messages, [&](const store::Message& message) {
+    return message.id > *orders.jump && !store::is_me(store, message.author.id);
+  });
+  const bool may_be_in_gap = history.has_gap() && *orders.jump <= history.gap;
+  if (may_be_in_gap && (unread == history.messages.end() || unread->id > history.gap))
+    return (void)(orders.jump = Snowflake{history.gap.value + 1});  // what follows there is loaded first
+  if (unread != history.messages.end()) orders.jump = unread->id;
+  orders.jump_leads_behind = false;
+}
+
+// The user stays where they are.
+void give_up_jump(App& app, Snowflake channel) {
+  cancel_jump(app);
+  store::set_reading_place(app.store(), channel, app.state<ListOrders>().read_before_jump);
   toast(app, "Couldn't find that message (it may have been deleted).");
 }
 
-void begin_jump(App& app, Snowflake channel, PendingJump jump) {
+void go_on_jumping(App& app, Snowflake channel) {
+  auto& orders = app.state<ListOrders>();
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!orders.jump || !history) return;
+  if (orders.jump_leads_behind) look_behind_read(app.store(), *history, orders);
+  const bool is_there = std::ranges::binary_search(history->messages, *orders.jump, {}, &store::Message::id);
+  if (!is_there && !can_come(*history, *orders.jump)) return give_up_jump(app, channel);
+  store::set_reading_place(app.store(), channel, *orders.jump);  // the list loads what is around it
+  // After a jump by keyboard, the focus goes to the message, not to the message box.
+  if (is_there && orders.jump_by_keys == now(app).actions) app.state<ComposerOrders>().focus = false;
+}
+
+void begin_jump(App& app, Snowflake channel, Snowflake message, bool leads_behind) {
   reveal_chat(app);
+  store::clear_load_error(app.store(), channel);  // a jump doesn't wait for the end of a pause
   load_messages(app, channel);
-  if (leads_by_keys(app)) jump.by_keys = now(app).actions;
-  app.state<PendingJump>() = jump;
+  auto& orders = app.state<ListOrders>();
+  if (!orders.jump) orders.read_before_jump = store::history(app.store(), channel)->reads_at;
+  orders.jump = message;
+  orders.jump_leads_behind = leads_behind;
+  orders.jump_by_keys = leads_by_keys(app) ? std::optional(now(app).actions) : std::nullopt;
   go_on_jumping(app, channel);
+  app.ctx().request_redraw();
 }
 
 }
@@ -126,28 +121,19 @@ void load_messages(App& app, Snowflake channel) {
   constexpr std::chrono::hours FILES_LAST{12};  // their addresses expire after a day
   store::touch_channel_messages(app.store(), channel);
   const store::HistoryState* history = store::history(app.store(), channel);
-  const bool is_read = history->is_complete() || history->read_anew_to.value;
-  if (is_read && store::Clock::now() - history->read_at > FILES_LAST) store::read_anew(app.store(), channel);
+  if (history->is_live() && store::Clock::now() - history->read_at > FILES_LAST) store::read_anew(app.store(), channel);
   if (history->loading() || is_pausing(app, channel)) return;
   const bool is_connected = app.state<Session>().connection == Connection::Connected;
   if (history->loaded() && !store::can_view_channel(app.store(), channel)) return;  // until the right is back
-  const bool is_read_here = place(app).channel == channel && store::is_read_around_place(*history);
-  if (history->is_complete() || is_read_here) {
-    if (!history->load_error.empty()) load_older_messages(app, channel);
-    return;
-  }
   if (history->from_cache() && !is_connected) return;
   if (!history->loaded()) show_cached(app, channel);
-  send_command(app.link(), commands::FetchMessages{channel, store::ask_for_missing(app.store(), channel)});
-}
-
-void load_end(App& app, Snowflake channel) {
-  if (place(app).channel != channel) store::set_reading_place(app.store(), channel, {});
-  load_messages(app, channel);
+  if (!history->is_live())
+    return send_command(app.link(), commands::FetchMessages{channel, store::ask_for_newest(app.store(), channel)});
+  if (!history->load_error.empty()) load_further(app, channel, history->has_gap());
 }
 
 void load_for_badge(App& app, Snowflake channel) {
-  load_end(app, channel);  // of a closed conversation, too
+  load_messages(app, channel);  // of a closed conversation, too
   app.state<ListsForBadges>().channels.insert(channel);
 }
 
@@ -156,23 +142,19 @@ Snowflake newest_message(const store::HistoryState& history) {
   return newest == history.messages.rend() ? Snowflake{} : newest->id;
 }
 
-bool can_load_older(const store::HistoryState& history) {
-  if (history.loading() || !history.has_more) return false;
-  return !history.needs_refresh() || history.is_scrolled_up();  // otherwise the newest page takes its place first
-}
-
-void load_older_messages(App& app, Snowflake channel) {
-  const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || !can_load_older(*history)) return;
-  send_command(app.link(), commands::FetchMessages{channel, store::ask_for_older(app.store(), channel)});
-}
-
-void load_messages_around(App& app, Snowflake channel, Snowflake message) {
-  send_command(app.link(), commands::FetchMessages{channel, store::ask_around(app.store(), channel, message)});
+void load_further(App& app, Snowflake channel, bool fills_gap) {
+  store::Store& store = app.store();
+  const store::HistoryState* history = store::history(store, channel);
+  if (!history || !history->is_live() || history->loading()) return;
+  if (fills_gap && !history->has_gap() && !history->lacks_place()) return;  // the user has gone elsewhere meanwhile
+  const PageQuestion question = history->lacks_place() ? store::ask_for_place(store, channel)
+                                : fills_gap            ? store::ask_to_fill_gap(store, channel)
+                                                       : store::ask_for_older(store, channel);
+  send_command(app.link(), commands::FetchMessages{channel, question});
 }
 
 void jump_to_message(App& app, Snowflake channel, Snowflake message) {
-  begin_jump(app, channel, {.message = message});
+  begin_jump(app, channel, message, false);
 }
 
 void jump_to_unread(App& app) {
@@ -181,20 +163,32 @@ void jump_to_unread(App& app) {
   if (!channel || !marker.shown || !marker.read_to) return;
   marker.shown = false;
   const Snowflake before_first{channel->value - 1};  // no message is older than its channel
-  begin_jump(app, *channel, {.message = std::max(*marker.read_to, before_first), .leads_behind = true});
+  begin_jump(app, *channel, std::max(*marker.read_to, before_first), true);
 }
 
 void cancel_jump(App& app) {
-  app.state<PendingJump>() = {};
+  app.state<ListOrders>().jump.reset();
+}
+
+void check_jump(App& app, Snowflake channel, const PageQuestion& question, const std::vector<store::Message>& page) {
+  const auto& orders = app.state<ListOrders>();
+  const store::HistoryState* history = store::history(app.store(), channel);
+  const bool is_its_page = place(app).channel == channel && orders.jump && question.around == orders.jump;
+  if (!history || !is_its_page || orders.jump_leads_behind) return;
+  const auto is_in = [&](const auto& messages) {
+    return std::ranges::count(messages, *orders.jump, &store::Message::id);
+  };
+  if (!is_in(page) && !is_in(history->logged)) give_up_jump(app, channel);
 }
 
 void history_arrived(App& app, Snowflake channel) {
   if (place(app).channel == channel) go_on_jumping(app, channel);
   // Loads all of today, so that a user who looks through the day needn't wait at the list's beginning.
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || !history->is_complete() || !history->load_error.empty() || history->messages.empty()) return;
-  if (history->messages.size() < ENOUGH_OF_TODAY && history->messages.front().id >= store::local_midnight_snowflake())
-    load_older_messages(app, channel);
+  if (!history || !history->has_more || history->gap.value || !history->load_error.empty()) return;
+  const auto& messages = history->messages;
+  if (messages.size() < ENOUGH_OF_TODAY && !messages.empty() && messages[0].id >= store::local_midnight_snowflake())
+    load_further(app, channel, false);
 }
 
 void history_failed(App& app, Snowflake channel, const PageQuestion& question, const std::string& error) {
@@ -225,9 +219,9 @@ void load_open_channel(App& app, toolkit::Context&) {
   auto& awaited = app.state<ListsForBadges>().channels;
   std::erase_if(awaited, [&](Snowflake id) {
     const store::HistoryState* list = store::history(app.store(), id);
-    return !list || list->is_complete() || !store::channel_mention_count(app.store(), id);
+    return !list || list->is_live() || !store::channel_mention_count(app.store(), id);
   });
-  for (const Snowflake id : awaited) load_end(app, id);
+  for (const Snowflake id : awaited) load_messages(app, id);
 }
 
 }

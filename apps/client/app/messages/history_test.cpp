@@ -1,8 +1,13 @@
+#include <map>
+
 #include <doctest/doctest.h>
 #include <fmt/format.h>
 
+#include "app/messages/chat_orders.h"
 #include "app/messages/history.h"
+#include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
+#include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "discord/testing/edits.h"
 #include "store/messages.h"
@@ -119,6 +124,31 @@ TEST_CASE("the bar of new messages leads to the first one of a conversation that
   CHECK(std::ranges::none_of(asked, [](const Seen& seen) { return seen.path.ends_with("around=0"); }));
 }
 
+// From all but ana.
+void hide_history(testing::Server& server) {
+  const json::Value hidden = json::object({{"id", to_string(KITCHEN)}, {"type", 0}, {"allow", "0"}, {"deny", "65536"}});
+  server.ask("ana", "PATCH", "/channels/111", json::object({{"permission_overwrites", json::list({hidden})}}));
+}
+
+TEST_CASE("the bar of new messages leads to the first one that its user may read") {
+  testing::Server server;
+  hide_history(server);
+  testing::SignedIn ben{server, "ben"};
+  ben.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  server.settle();
+  for (int i = 0; i < 60; ++i)
+    post_message(server.world, server.channel(GENERAL), server.person("ana"),
+                 json::object({{"content", fmt::format("line {}.", i)}}));
+  server.settle();
+  const auto& messages = store::history(ben.app.store(), GENERAL)->messages;
+  REQUIRE(messages.size() == 60);
+  app::mark_unread_from(ben.app, GENERAL, messages[0].id);
+  CHECK(ben.shows("60 new messages"));
+  ben.app.later(app::jump_to_unread);
+  CHECK(ben.shows("line 0."));
+  CHECK_FALSE(ben.shows("Couldn't find that message"));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread until it shows") {
   const auto is_unread = [&] { return store::has_unread_messages(ana.app.store(), GENERAL); };
   look_around();
@@ -140,7 +170,41 @@ TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread un
   CHECK(ana.shows("news."));
   CHECK(ana.shows("line 1200."));
   CHECK_FALSE(is_unread());
-  CHECK(list().is_complete());
+  CHECK(list().is_live());
+}
+
+TEST_CASE_FIXTURE(LongTalk, "what is new at the end is read there while a jump waits for a page that fails") {
+  look_around();
+  server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LostRequest : Fate::Fine; };
+  jump_to(ADDRESS);
+  pass(60s);
+  say("news.");
+  look_around();
+  CHECK(ana.shows("news."));
+  CHECK_FALSE(store::has_unread_messages(ana.app.store(), GENERAL));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a message behind a gap is marked as unread without those that are missing") {
+  jump_to(ADDRESS);
+  look_around();
+  const Snowflake last = list().gap;
+  app::mark_unread_from(ana.app, GENERAL, std::ranges::upper_bound(list().messages, last, {}, &store::Message::id)->id);
+  server.settle();
+  const auto asked = server.seen("/channels/111/messages");
+  CHECK(std::ranges::none_of(asked, [&](const Seen& seen) { return seen.path.contains(to_string(last) + "/ack"); }));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads into a gap") {
+  jump_to(ADDRESS);
+  look_around();
+  const auto first = std::ranges::upper_bound(said, list().gap);
+  server.ask("ana", "POST", "/channels/111/messages/" + to_string(first[-1]) + "/ack",
+             json::object({{"manual", true}, {"mention_count", 0}}));
+  server.settle();
+  REQUIRE(app::open_channel_read_to(ana.app) == first[-1]);
+  app::show_unread_marker(ana.app, GENERAL);
+  ana.app.later(app::jump_to_unread);
+  CHECK(ana.shows(fmt::format("line {}.", first - said.begin())));
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost session") {
@@ -178,6 +242,29 @@ TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost sess
   CHECK(ana.shows("line 300."));
 }
 
+TEST_CASE_FIXTURE(LongTalk, "nothing moves in front of a reader while a lost session is made up for") {
+  const auto lines_in_sight = [&] {
+    std::map<std::string, float> lines;
+    for (const auto& text : ana.screen.texts())
+      if (text.text.starts_with("line ") && text.rect.min.y > 100 && text.rect.max.y < 700)
+        lines.emplace(text.text, text.rect.min.y);
+    return lines;
+  };
+  look_around();
+  ana.screen.wheel({0, 900});
+  look_around();
+  const auto before = lines_in_sight();
+  REQUIRE(before.size() > 10);
+  server.gateway.forget();
+  be_cut_off(1);
+  for (int i = 0; i < 100; ++i) say("news.");
+  for (int i = 0; i < 200; ++i) {
+    pass(50ms, 50ms);
+    CHECK(lines_in_sight() == before);
+  }
+  CHECK(list().messages.back().content == "news.");
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far back, after another account") {
   jump_to(50);
   look_around();
@@ -203,6 +290,65 @@ TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, though they lef
   CHECK(ana.shows("line 700."));
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, though the messages there were deleted meanwhile") {
+  jump_to(ADDRESS);
+  look_around();
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  pass(5s);
+  for (int line = ADDRESS - 5; line < ADDRESS + 5; ++line)
+    server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[size_t(line)]));
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(5s);
+  CHECK(ana.shows("line 305."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a list is back though its user had read an unsent message there that is gone") {
+  server.fault("/channels/111/messages", {.status = 403, .code = 50013, .method = "POST", .times = 10});
+  std::string poem;
+  for (int i = 0; i < 40; ++i) poem += "verse\n";
+  ana.app.later([&](app::App& app) { app::send_message(app, GENERAL, poem); });
+  pass(5s);
+  ana.screen.wheel({0, 100});
+  look_around();
+  const store::Message copy = list().messages.back();
+  REQUIRE(copy.failed);
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  pass(5s);
+  app::withdraw(ana.app, copy.nonce);
+  store::remove_message(ana.app.store(), GENERAL, copy.id, store::AsOf::mine());
+  lose_session([] {});
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(5s);
+  CHECK(ana.shows("line 1200."));
+  const auto asked = server.seen("/channels/111/messages");
+  CHECK(std::ranges::none_of(asked, [&](const Seen& seen) { return seen.path.ends_with(to_string(copy.id)); }));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump leads to a deleted message that the logger has kept") {
+  jump_to(ADDRESS);
+  store::edit_message(ana.app.store(), GENERAL, said[ADDRESS], store::AsOf::now())->deleted = true;
+  const auto is_it = [&](const json::Value& message) { return id_of(message["id"]) == said[ADDRESS]; };
+  remove_messages(server.world, server.channel(GENERAL), is_it);
+  jump_to(700);
+  look_around();
+  jump_to(ADDRESS);
+  CHECK(ana.shows("line 300."));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a jump leaves its reader where they are once they may no longer read old messages") {
+  testing::SignedIn ben{server, "ben"};
+  const auto jump_to = [&](int line) {
+    ben.app.later([id = said[size_t(line)]](app::App& app) { app::jump_to_message(app, GENERAL, id); });
+    pass(5s);
+  };
+  ben.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  jump_to(ADDRESS);
+  hide_history(server);
+  jump_to(50);
+  CHECK(ben.shows("Couldn't find that message"));
+  CHECK(ben.shows("line 300."));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end shows as before") {
   size_t gone = ADDRESS;
   SUBCASE("far back") {}
@@ -214,7 +360,7 @@ TEST_CASE_FIXTURE(LongTalk, "a jump says that its message is gone, and the end s
   CHECK(ana.shows("Couldn't find that message"));
   pass(5s);
   CHECK(ana.shows("line 1200."));
-  CHECK(list().is_complete());
+  CHECK(list().is_live());
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a user who reads on far back gets the page that was lost on its way") {
@@ -331,12 +477,15 @@ TEST_CASE_FIXTURE(LongTalk, "after several jumps, messages are missing in one pl
     if (message.id != *next) before_gaps.push_back(*std::prev(next));
     next = std::next(std::ranges::find(said, message.id));
   }
-  CHECK(before_gaps == std::vector{list().unbroken_to});
+  CHECK(before_gaps == std::vector{list().gap});
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a jump to a message that is gone leaves its reader where they are, also far back") {
   jump_to(700);
-  look_around();
+  SUBCASE("who has only just come there") {}
+  SUBCASE("who has read there") {
+    look_around();
+  }
   server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[ADDRESS]));
   jump_to(ADDRESS);
   CHECK(ana.shows("Couldn't find that message"));
@@ -379,4 +528,78 @@ TEST_CASE_FIXTURE(LongTalk, "without a connection, a jump within the last run's 
   pass(30s);
   CHECK(ana.shows("soup"));
   CHECK(requests == 0);
+}
+
+// Comes back to #general, where Ben has called her meanwhile. The place where she read isn't loaded yet.
+void come_back_far_back(LongTalk& talk) {
+  talk.jump_to(50);
+  talk.look_around();
+  talk.switch_to("ben");
+  talk.say(fmt::format("<@{}>", talk.server.person("ana").id.value));
+  talk.server.weather = [](const Seen& seen) { return seen.path.contains("around=") ? Fate::LateAnswer : Fate::Fine; };
+  talk.switch_to("ana");
+  talk.pass(1s, 100ms);
+  REQUIRE(talk.ana.shows("line 1200."));
+}
+
+void let_pages_come(LongTalk& talk) {
+  talk.server.weather = {};
+  talk.server.release();
+  talk.pass(5s);
+}
+
+TEST_CASE_FIXTURE(LongTalk, "what shows for a moment, until an old place is loaded, doesn't count as read") {
+  come_back_far_back(*this);
+  SUBCASE("where its user read") {}
+  SUBCASE("of a jump from another channel") {
+    ana.app.state<app::ScrollAnchors>() = {};
+    ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+    ana.settle();
+    ana.app.later([this](app::App& app) {
+      app::open_channel(app, GENERAL);
+      app::jump_to_message(app, GENERAL, said[50]);
+    });
+  }
+  ana.screen.move({650, 350});
+  pass(1s, 100ms);
+  let_pages_come(*this);
+  CHECK(ana.shows("line 50."));
+  CHECK(store::mention_count(ana.app.store(), GENERAL) == 1);
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a user who writes before their old place is loaded stays with the newest messages") {
+  come_back_far_back(*this);
+  ana.type("thanks");
+  ana.key(toolkit::Key::Enter);
+  ana.screen.advance(2);
+  let_pages_come(*this);
+  CHECK(ana.shows("thanks"));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "several jumps within the list don't request the same page again") {
+  constexpr int NEAR_GAP = ADDRESS + 35;
+  server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  jump_to(NEAR_GAP);
+  const size_t before = server.seen("/channels/111/messages").size();
+  for (int i = 1; i < 12; ++i) {
+    jump_to(NEAR_GAP + i);
+    pass(1s);
+  }
+  CHECK(server.seen("/channels/111/messages").size() == before);
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a user who leaves at once after a jump comes back to where they read, without a request") {
+  look_around();
+  ana.screen.wheel({0, 900});
+  look_around();
+  ana.app.later([this](app::App& app) {
+    app::jump_to_message(app, GENERAL, said[ADDRESS]);
+    app::open_channel(app, RECIPES);
+  });
+  pass(5s);
+  const size_t before = server.seen("/channels/111/messages").size();
+  ana.app.later([](app::App& app) { app::open_channel(app, GENERAL); });
+  pass(5s);
+  CHECK(server.seen("/channels/111/messages").size() == before);
 }

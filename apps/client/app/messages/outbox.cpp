@@ -263,10 +263,9 @@ void tell_unsent(App& app, toolkit::Context&) {
     const bool is_any = std::ranges::any_of(draft.outbox.sent, is_unseen) ||
                         std::ranges::any_of(draft.edits | std::views::values, &Edit::is_cut_off);
     if (!is_any || !(is_there || is_person)) continue;
-    if (is_there) load_end(app, id);  // it may have arrived after all
+    if (is_there) load_messages(app, id);  // it may have arrived after all
     const store::HistoryState* history = store::history(app.store(), id);
-    const bool is_read = !is_there || history->is_complete() || store::is_read_around_place(*history);
-    if (!is_read && history->load_error.empty()) return;
+    if (is_there && !history->is_live() && history->load_error.empty()) return;
     if (!places.empty()) places += ", ";
     places += draft.place.name;
   }

@@ -104,7 +104,7 @@ bool is_newest_in_sight(App& app, Snowflake id) {
   const store::HistoryState* history = store::history(app.store(), id);
   // If everything new has been deleted, the messages that were read before needn't come into view again.
   const auto seen_to = is_newest_pushed_out(app, id) ? open_channel_read_to(app) : chat_seen_to(app);
-  return history && history->is_complete() && seen_to >= newest_message(*history);
+  return history && history->is_live() && seen_to >= newest_message(*history);
 }
 
 // Another device has read on, so the "NEW" line goes, unless the user is reading here.
@@ -116,7 +116,7 @@ void drop_line_read_elsewhere(App& app, std::optional<Snowflake> read_before) {
 Snowflake message_before(const store::Store& store, Snowflake channel, Snowflake message) {
   const Snowflake below{message.value ? message.value - 1 : 0};
   const store::HistoryState* history = store::history(store, channel);
-  if (!history) return below;
+  if (!history || !history->covers(below)) return below;
   const auto at = std::ranges::lower_bound(history->messages, message, {}, &store::Message::id);
   return at == history->messages.begin() ? below : std::prev(at)->id;
 }

@@ -187,7 +187,7 @@ void compare_list(Stage& stage, const Actor& actor, Snowflake channel, const sto
             there->second.author.global_name);
   }
   for (const auto& [id, message] : truth)
-    if (!shown.contains(id) && !(history.has_more && (shown.empty() || id < shown.begin()->first)))
+    if (!shown.contains(id) && history.covers(id))
       stage.found("a message is missing",
                   fmt::format("{}: {} \"{}\" in a list from {} to {}", where, id.value, message.content,
                               shown.empty() ? 0 : shown.begin()->first.value, last.value));
@@ -261,11 +261,9 @@ void lists_hold_what_the_server_has(Stage& stage, const Actor& actor) {
   for (const auto& [id, channel] : actor.store()->channels) {
     const store::HistoryState* history = store::history(actor.store(), id);
     if (!history || !stage.sees(actor.id, id)) continue;
-    const bool is_complete = history->is_complete();
-    if (is_complete) compare_list(stage, actor, id, *history);
-    if (id == open && !is_complete && !store::is_read_around_place(*history))
-      stage.found("the open list isn't complete",
-                  fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
+    if (history->live == store::HistoryState::Live::All) compare_list(stage, actor, id, *history);
+    if (id == open && (!history->is_live() || history->lacks_place()))
+      stage.found("the open list isn't live", fmt::format("{} in {}: {}", actor.name, id.value, history->load_error));
   }
 }
 

@@ -196,12 +196,11 @@ std::string list_holds_what_the_server_has(Walk& walk) {
   if (known.empty()) return "the list is empty";
   if (std::ranges::adjacent_find(known, std::greater_equal{}) != known.end()) return "the list isn't in order";
   if (!std::ranges::includes(all, known)) return "the list has a message that the server lacks";
-  const auto end = std::ranges::partition_point(known, [&](Snowflake id) { return list.is_unbroken_to(id); });
-  const auto run = std::ranges::search(all, std::ranges::subrange(known.begin(), end));
-  if (run.size() != size_t(end - known.begin())) return "messages are missing within the list";
-  if (!list.has_more && run.begin() != all.begin()) return "the list takes a later message for the channel's first";
-  if (list.is_complete() && run.end() != all.end()) return "a complete list lacks the newest message";
-  return "";
+  for (const Snowflake id : all) {
+    const bool must_be_there = list.covers(id) && (list.is_live() || id <= list.gap);
+    if (must_be_there && !std::ranges::binary_search(known, id)) return "messages are missing within the list";
+  }
+  return list.is_live() && known.back() != all.back() ? "a live list lacks the newest message" : "";
 }
 
 std::string view_is_filled(Walk& walk) {

@@ -80,7 +80,7 @@ bool was_made(App& app, Snowflake channel, const drafts::NewPoll& poll) {
 // A poll counts as being posted until the newest messages are loaded, which show whether it has arrived.
 bool is_posting(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   const auto* history = store::history(app.store(), channel);
-  return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_complete()));
+  return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_live()));
 }
 
 void post(App& app, Snowflake channel) {

@@ -131,10 +131,9 @@ class MessageList {
   // that. Without an error a gap is shown only to a user who has scrolled up, since the end of the list is loaded again
   // at once.
   void find_gap() {
-    if (!history_.needs_refresh()) return;
-    const auto behind = std::ranges::upper_bound(history_.messages, history_.unbroken_to, {}, &Message::id);
-    const bool is_ahead = history_.is_scrolled_up() && app::newest_message(history_) > history_.unbroken_to;
-    if (history_.load_error.empty() && !is_ahead) return;
+    const bool shows = history_.has_gap() && history_.is_scrolled_up();
+    if (!history_.gap.value || (history_.load_error.empty() && !shows)) return;
+    const auto behind = std::ranges::upper_bound(history_.messages, history_.gap, {}, &Message::id);
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
@@ -201,6 +200,7 @@ class MessageList {
     visible_ = visible;
     draw_head(ui);
     draw_rows(ui, list);
+    if (history_.lacks_place()) load_further(true);
     ui.set_min_height(drawn_height_);
   }
 
@@ -223,9 +223,12 @@ class MessageList {
     if (history_.loaded() && !history_.has_more) return draw_beginning(ui);
     draw_placeholder(ui);
     ui.space(16);
-    const bool is_near = visible_.min.y < lead_ + NEAR;
-    if (history_.loaded() && app::can_load_older(history_) && !has_failed && !place_.restore && is_near)
-      app_.later([channel = channel_.id](App& app) { app::load_older_messages(app, channel); });
+    if (visible_.min.y < lead_ + NEAR) load_further(false);
+  }
+
+  void load_further(bool fills_gap) {
+    if (!history_.is_live() || history_.loading() || !history_.load_error.empty()) return;
+    app_.later([=, channel = channel_.id](App& app) { app::load_further(app, channel, fills_gap); });
   }
 
   void draw_beginning(Ui& ui) {
@@ -273,6 +276,7 @@ class MessageList {
         rows_.set(row, HIDDEN, 0);
         continue;
       }
+      if (row == row_before_gap_) load_further(true);
       const float height = rows_.height(row);
       const bool is_seen = y < visible_.max.y && y + height > visible_.min.y;
       const ListRow contents = describe(row);
@@ -436,6 +440,8 @@ class MessageList {
   }
 
   std::optional<Snowflake> seen_to() const {
+    const bool shows_for_a_moment = place_.restore || app_.state<app::ListOrders>().jump;
+    if (shows_for_a_moment && history_.load_error.empty()) return {};
     const Snowflake newest = app::newest_message(history_);
     const size_t row = rows_.find(newest);
     const float end = newest.value ? rows_start_ + rows_.top(row) + rows_.height(row) : visible_.max.y;

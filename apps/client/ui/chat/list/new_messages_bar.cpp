@@ -44,7 +44,7 @@ NewMessages count_new(App& app, Snowflake channel, const store::HistoryState& hi
   const auto end = marker.missed_to
                        ? std::ranges::upper_bound(first, messages.end(), *marker.missed_to, {}, &Message::id)
                        : messages.end();
-  found.are_more = history.has_more && first == messages.begin();
+  found.are_more = history.is_live() && !history.hides_older && !history.has_all_after(*marker.read_to);
   for (const Message& message : std::ranges::subrange(first, end)) {
     if (!counts_as_new(app, message)) continue;
     if (found.count++ == 0 && !found.are_more) found.since = message.id;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/keyboard.h"
+#include "app/messages/history.h"
 #include "app/messages/send_message.h"
 #include "app/navigation.h"
 #include "base/log.h"
@@ -11,6 +13,11 @@
 
 namespace ui::chat {
 namespace {
+
+// The service doesn't know the user's own copies of messages that wait or have failed. They are below all others.
+Snowflake place_read(const store::HistoryState& history, Snowflake message) {
+  return std::min(message, app::newest_message(history));
+}
 
 bool is_in(const RowHeights& rows, Snowflake message) {
   const size_t row = rows.find(message);
@@ -26,24 +33,18 @@ void jump(App& app, ListPlace& place, const RowHeights& rows, Snowflake message,
   app.state<app::StickToNewest>() = {};
 }
 
-// Goes back to a remembered place. If its message is older than what is loaded, the messages around it are loaded
-// first.
+// Goes back to a remembered place. If it isn't loaded, the messages around it are loaded first.
 void restore(App& app, ListPlace& place, Snowflake channel, const store::HistoryState& history,
              const RowHeights& rows) {
-  if (history.from_cache() || history.loading() || !history.loaded()) return;
   const app::Anchor wanted = *place.restore;
-  if (is_in(rows, wanted.message)) {
-    place.anchor.hold(wanted.message, wanted.offset);
-    place.restore.reset();
-    log::info("talverno::ui::chat", "nav: {} back at {}", channel.value, wanted.message.value);
-    return;
-  }
-  const bool lies_further_back = rows.size() > 0 && wanted.message < rows.message(0) && history.has_more;
-  if ((lies_further_back || !history.is_unbroken_to(wanted.message)) && history.load_error.empty())
-    return app.later([=](App& app) { app::load_messages_around(app, channel, wanted.message); });
-  log::info("talverno::ui::chat", "nav: {}: message {} not found ({} loaded, more {})", channel.value,
-            wanted.message.value, rows.size(), history.has_more);
+  const Snowflake read = place_read(history, wanted.message);
+  const bool is_known = history.reads_at == read;
+  if (!is_known) app.later([=](App& app) { store::set_reading_place(app.store(), channel, read); });
+  const bool is_loaded = is_known && history.is_live() && !history.lacks_place();  // its message may have been deleted
+  if (!is_loaded && !is_in(rows, wanted.message)) return;
+  place.anchor.hold(wanted.message, wanted.offset);
   place.restore.reset();
+  log::info("talverno::ui::chat", "nav: {} back at {}", channel.value, wanted.message.value);
 }
 
 }
@@ -76,26 +77,29 @@ void follow_orders(App& app, Snowflake channel, const store::HistoryState& histo
   auto& orders = app.state<app::ListOrders>();
   const double now = app.ctx().input().time;
   if (orders.restore) place.restore = std::exchange(orders.restore, {});
-  if (orders.jump && is_in(rows, *orders.jump)) {
-    if (std::exchange(orders.jump_takes_focus, false)) place.to_focus = orders.jump;
+  if (orders.jump && !orders.jump_leads_behind && is_in(rows, *orders.jump)) {
+    if (orders.jump_by_keys == app::now(app).actions) place.to_focus = orders.jump;
     jump(app, place, rows, *std::exchange(orders.jump, {}), view_height);
   }
-  if (place.restore) restore(app, place, channel, history, rows);
-  if (app.state<app::StickToNewest>().until > now) place.anchor.hold_end();
+  if (app.state<app::StickToNewest>().until > now) {
+    place.restore.reset();
+    place.anchor.hold_end();
+  }
+  if (place.restore && !orders.jump) restore(app, place, channel, history, rows);
   if (place.highlight.message && place.highlight.strength(now) == 0) place.highlight = {};
 }
 
 void remember_place(App& app, Snowflake channel, const store::HistoryState& history, const ScrollAnchor& anchor) {
   const auto& place = app.state<ListPlace>();
-  if (place.restore || place.highlight.message || !history.loaded() || history.from_cache()) return;
+  if (place.restore || place.highlight.message || app.state<app::ListOrders>().jump || !history.loaded()) return;
   auto& places = app.state<app::ScrollAnchors>().by_channel;
   if (anchor.at_end())
     places.erase(channel);
   else
     places.insert_or_assign(channel, anchor.place());
-  const Snowflake place_read = anchor.place().message;
-  if (history.reads_at == place_read) return;
-  app.later([=](App& app) { store::set_reading_place(app.store(), channel, place_read); });
+  const Snowflake read = place_read(history, anchor.place().message);
+  if (history.reads_at == read) return;
+  app.later([=](App& app) { store::set_reading_place(app.store(), channel, read); });
 }
 
 }

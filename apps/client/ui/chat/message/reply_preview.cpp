@@ -36,8 +36,7 @@ const Message* answered_message(App& app, const Message& reply) {
   if (!id) return reply.referenced_message.get();
   if (const Message* answered = store::message(app.store(), reply.channel_id, *id)) return answered;
   const store::HistoryState* history = store::history(app.store(), reply.channel_id);
-  const bool would_be_listed = history && history->is_complete() && !history->messages.empty() &&
-                               (history->begins_here() || history->messages.front().id < *id);
+  const bool would_be_listed = history && history->is_live() && history->covers(*id);
   return would_be_listed ? nullptr : reply.referenced_message.get();
 }
 
