@@ -72,7 +72,7 @@ TEST_CASE_FIXTURE(LongTalk, "a reader sees where messages are missing that are s
 TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls past hundreds of missing messages reads on where they are") {
   jump_to(ADDRESS);
   look_around();
-  ana.screen.wheel({0, -6000});
+  drag_scroll_bar(0.9f);
   look_around();
   const auto& messages = list().messages;
   CHECK(messages.front().id > said[ADDRESS]);
@@ -160,7 +160,7 @@ TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread un
   CHECK(is_unread());
   CHECK_FALSE(ana.shows("news."));
   SUBCASE("they come to the end") {
-    ana.screen.wheel({0, -1'000'000});
+    drag_scroll_bar(1);
   }
   SUBCASE("they write something") {
     ana.type("thanks");
@@ -171,6 +171,22 @@ TEST_CASE_FIXTURE(LongTalk, "after a jump far back, what came since is unread un
   CHECK(ana.shows("line 1200."));
   CHECK_FALSE(is_unread());
   CHECK(list().is_live());
+}
+
+TEST_CASE_FIXTURE(LongTalk, "what a reader far back hasn't seen stays unread though the newest messages are deleted") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  app::mark_unread_from(ana.app, GENERAL, said[ADDRESS]);
+  jump_to(ADDRESS);
+  look_around();
+  for (int line = LAST - 60; line <= LAST; ++line)
+    server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[size_t(line)]));
+  ana.screen.move({700, 400});
+  for (int i = 0; i < 100; ++i) {
+    ana.screen.wheel({0, -100});
+    pass(100ms, 100ms);
+  }
+  CHECK(store::has_unread_messages(ana.app.store(), GENERAL));
+  CHECK(list().has_gap());
 }
 
 TEST_CASE_FIXTURE(LongTalk, "what is new at the end is read there while a jump waits for a page that fails") {
@@ -194,6 +210,23 @@ TEST_CASE_FIXTURE(LongTalk, "a message behind a gap is marked as unread without 
   CHECK(std::ranges::none_of(asked, [&](const Seen& seen) { return seen.path.contains(to_string(last) + "/ack"); }));
 }
 
+TEST_CASE_FIXTURE(LongTalk, "the wheel leads to the end though messages before it can't be loaded") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("/messages") ? Fate::LostRequest : Fate::Fine; };
+  lose_session([] {});
+  for (int i = 0; i < 60; ++i) say(fmt::format("news {}.", i));
+  look_around();
+  for (const float by : {300.f, 3000.f}) {
+    REQUIRE(ana.shows("news 59."));
+    ana.screen.wheel({0, by});
+    look_around();
+    REQUIRE_FALSE(ana.shows("news 59."));
+    ana.screen.wheel({0, -by});
+    look_around();
+  }
+  CHECK(ana.shows("news 59."));
+  CHECK_FALSE(list().is_scrolled_up());
+}
+
 TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads into a gap") {
   jump_to(ADDRESS);
   look_around();
@@ -205,6 +238,32 @@ TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads into a gap") {
   app::show_unread_marker(ana.app, GENERAL);
   ana.app.later(app::jump_to_unread);
   CHECK(ana.shows(fmt::format("line {}.", first - said.begin())));
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls quickly waits at a gap, and misses no message behind it") {
+  server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
+  jump_to(ADDRESS);
+  look_around();
+  const Snowflake last = list().gap;
+  ana.screen.move({700, 400});
+  SUBCASE("with the wheel") {
+    for (int i = 0; i < 240; ++i) {
+      ana.screen.wheel({0, -100});
+      pass(16ms, 16ms);
+    }
+  }
+  SUBCASE("with Page Down") {
+    for (int i = 0; i < 40; ++i) {
+      ana.key(toolkit::Key::PageDown);
+      ana.frame();
+    }
+  }
+  CHECK(list().gap == last);
+  server.weather = {};
+  server.release();
+  pass(2s);
+  const auto next = std::ranges::upper_bound(said, last);
+  CHECK(ana.shows(fmt::format("line {}.", next - said.begin())));
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost session") {

@@ -51,6 +51,17 @@ struct LongTalk : LostLine {
 
   const store::HistoryState& list() { return *store::history(ana.app.store(), discord::testing::GENERAL); }
 
+  // Takes the list's scroll bar so far down; 1: to the end.
+  void drag_scroll_bar(float share) {
+    const float top = 80, end = ana.screen.ctx().screen_rect().max.y - 75;
+    ana.screen.move({1008, top + share * (end - top)});
+    ana.frame();
+    ana.screen.press();
+    ana.frame();
+    ana.screen.release();
+    ana.settle();
+  }
+
   // Scrolls until the line shows, slowly enough to read all lines in between.
   bool reads_on_to(int line, float by) {
     for (int i = 0; i < 200 && !ana.shows(fmt::format("line {}.", line)); ++i) {

@@ -87,6 +87,10 @@ std::string scrolls(Walk& walk, Dice& dice) {
   const bool is_far = dice.once_in(4);
   const size_t times = is_far ? 1 : 1 + dice.below(15);
   const float by = (is_far ? 5000.f : 100.f * float(1 + dice.below(9))) * (dice.once_in(2) ? 1.f : -1.f);
+  if (is_far && by < 0 && walk.is_here()) {
+    walk.drag_scroll_bar(0.8f);  // the wheel stops at a gap
+    return "drags the scroll bar far down";
+  }
   for (size_t i = 0; i < times; ++i) {
     walk.ana.screen.move({500, 300});
     walk.ana.screen.wheel({0, by});

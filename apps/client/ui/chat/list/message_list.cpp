@@ -89,12 +89,14 @@ class MessageList {
                           .offset = Vec2{0, top},
                           .content = Vec2{0, height}};
     const Rect whole = Rect::from_size(ui_.cursor(), {ui_.available_width(), view_height_});
+    const bool turns_wheel = ui_.input().scroll_delta.y != 0;
     draw_new_messages_bar(app_, ui_, channel_.id, history_, whole);  // Tab comes to it before the messages
-    const ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) {
+    ScrollOutput shown = area.show_viewport(ui_, [&](Ui& ui, Rect visible) {
       Rows list(
           ui, {.id = Id::of("message_list_of", channel_.id), .name = i18n::translate("Messages"), .is_history = true});
       draw_contents(ui, list, visible);
     });
+    if (turns_wheel) shown.offset.y = std::min(shown.offset.y, lowest_top(rows_start_, top));
     hold_place(shown, top, height);
     app::chat_drawn(app_, channel_.id, seen_to());
     dismiss_seen_bar();
@@ -156,12 +158,21 @@ class MessageList {
     const float by = std::exchange(place_.scroll_by, 0);
     if (by == 0) return top;
     note_scrolling();
-    const float wanted = std::clamp(top + by, 0.f, end);
+    const float wanted = std::clamp(top + by, 0.f, std::min(end, lowest_top(lead_, top)));
     if (wanted == end)
       anchor.hold_end();
     else
       anchor.hold(rows_, wanted - lead_, view_height_);
     return wanted;
+  }
+
+  // How far down the wheel and the page keys lead from `top`. They would leap over messages that are still being
+  // loaded, so they stop at the gap, with the last message before it in view.
+  float lowest_top(float rows_start, float top) const {
+    const bool is_gap_ahead = row_before_gap_ && place_.anchor.row(rows_) <= *row_before_gap_;
+    if (!is_gap_ahead || !history_.load_error.empty()) return ENDLESS;
+    const float grey_lines = memory_.placeholder ? memory_.placeholder->height : 0;
+    return std::max(top, rows_start + rows_.top(*row_before_gap_ + 1) - std::max(view_height_, grey_lines + 2 * BAR));
   }
 
   void note_scrolling() {
