@@ -563,6 +563,17 @@ TEST_CASE_FIXTURE(LongTalk, "a poll that is refused while its user reads far bac
   CHECK(server.channel(GENERAL).messages.back()["poll"]["question"]["text"] == "Soup?");
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a user who runs a command far back sees its answer") {
+  jump_to(ADDRESS);
+  look_around();
+  ana.type("/timer");
+  ana.key(toolkit::Key::Enter);
+  ana.type("12");
+  ana.key(toolkit::Key::Enter);
+  pass(2s);
+  CHECK(ana.shows("Noted: timer minutes=12"));
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a poll that is answered late leaves its author where they have jumped meanwhile") {
   server.weather = [](const Seen& seen) { return seen.method == "POST" ? Fate::LateAnswer : Fate::Fine; };
   post_poll(ana);

@@ -135,6 +135,7 @@ Result<void> run_command(App& app, Snowflake channel, const PendingCommand& pend
     }
     values.push_back(*value);
   }
+  app::go_to_newest(app);  // where the answer will be
   send_command_use(app, routes::run_command(*interaction, command, values), interaction->nonce, channel, pending);
   return {};
 }
