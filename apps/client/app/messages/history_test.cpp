@@ -552,15 +552,17 @@ TEST_CASE_FIXTURE(LongTalk, "a jump to a message that is gone leaves its reader 
   CHECK(ana.shows("line 700."));
 }
 
-TEST_CASE_FIXTURE(LongTalk, "a poll that is refused while its user reads far back can be posted again") {
+TEST_CASE_FIXTURE(LongTalk, "a poll that is refused leaves its author where they read, and can be posted again") {
   jump_to(ADDRESS);
   look_around();
   server.fault("/channels/111/messages", {.status = 403, .method = "POST"});
   post_poll(ana);
   pass(30s);
   REQUIRE(ana.screen.find("Post"));
+  CHECK(ana.shows("line 300."));
   ana.click("Post");
   CHECK(server.channel(GENERAL).messages.back()["poll"]["question"]["text"] == "Soup?");
+  CHECK(ana.shows("line 1200."));
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a user who runs a command far back sees its answer") {

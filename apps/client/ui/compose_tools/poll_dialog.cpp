@@ -83,15 +83,22 @@ bool is_posting(App& app, Snowflake channel, const drafts::NewPoll& poll) {
   return poll.opening.is_sending() || (poll.newest_before.value && !(history && history->is_live()));
 }
 
+Snowflake place_read(App& app, Snowflake channel) {
+  const auto* history = store::history(app.store(), channel);
+  return history ? history->reads_at : Snowflake{};
+}
+
 void post(App& app, Snowflake channel) {
   drafts::NewPoll* poll = poll_in(app, channel);
   if (!poll || !is_complete(*poll)) return;
-  const auto answered = [=](App& app, drafts::NewPoll* poll, const ApiResult<json::Value>& answer) {
-    if (!app::failed(app, answer, FAILURE) && poll) close(app, channel);
+  const auto answered = [=, read = place_read(app, channel)](App& app, drafts::NewPoll* poll,
+                                                             const ApiResult<json::Value>& answer) {
+    if (app::failed(app, answer, FAILURE)) return;
+    if (poll) close(app, channel);
+    if (app::place(app).channel == channel && place_read(app, channel) == read) app::go_to_newest(app);
   };
   const auto find = [=](App& app) { return poll_in(app, channel); };
   poll->newest_before = app::newest_created(app, polls_in(channel));
-  if (app::place(app).channel == channel) app::go_to_newest(app);  // is_posting() waits for the end of the list
   app::create(app, routes::create_poll(channel, *poll, app::make_nonce()), name_of(*poll), polls_in(channel),
               {app::for_form(app, find, answered), app::answer_words(poll->opening, FAILURE)});
 }
