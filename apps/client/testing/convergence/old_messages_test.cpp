@@ -147,6 +147,37 @@ std::string sees_a_message_change(Walk& walk, Dice& dice) {
   return fmt::format("sees \"{}\" {}", message["content"].text(), goes ? "deleted" : "get a reaction");
 }
 
+// A moderator deletes up to a hundred messages at once, the newest or older ones.
+std::string sees_a_purge(Walk& walk, Dice& dice) {
+  discord::testing::Channel& channel = walk.server.channel(GENERAL);
+  const size_t count = 1 + dice.below(100), most = channel.messages.size() - count;
+  const size_t first = dice.once_in(2) ? most : dice.below(most);
+  const Snowflake from = id_of(channel.messages[first]["id"]), to = id_of(channel.messages[first + count - 1]["id"]);
+  const auto goes = [=](const Value& message) { return from <= id_of(message["id"]) && id_of(message["id"]) <= to; };
+  const Value gone = json::object({{"ids", remove_messages(walk.server.world, channel, goes)},
+                                   {"channel_id", to_string(GENERAL)},
+                                   {"guild_id", to_string(discord::testing::KITCHEN)}});
+  walk.server.world.tell_channel(channel, "MESSAGE_DELETE_BULK", gone);
+  return fmt::format("sees {} messages deleted from {} on", count, first);
+}
+
+std::string scrolls_quickly(Walk& walk, Dice& dice) {
+  if (!walk.is_here()) return "";
+  const size_t times = 20 + dice.below(80);
+  const float by = 100.f * (dice.once_in(2) ? 1.f : -1.f);
+  const toolkit::Key key = by > 0 ? toolkit::Key::PageUp : toolkit::Key::PageDown;
+  const bool uses_wheel = dice.once_in(2);
+  walk.ana.screen.move({500, 300});
+  for (size_t i = 0; i < times; ++i) {
+    if (uses_wheel)
+      walk.ana.screen.wheel({0, by});
+    else
+      walk.ana.key(key);
+    walk.pass(16ms, 16ms);
+  }
+  return fmt::format("scrolls quickly {} times by {}, {}", times, by, uses_wheel ? "wheel" : "keys");
+}
+
 std::string gets_a_bad_network(Walk& walk, Dice& dice) {
   walk.server.weather = [dice](const discord::testing::Seen& seen) mutable {
     constexpr std::array FATES{Fate::Fine,       Fate::LateAnswer,  Fate::LateRequest,
@@ -184,6 +215,10 @@ constexpr Step STEPS[] = {
     hears_news,
     loses_the_session,
     sees_a_message_change,
+    sees_a_purge,
+    sees_a_purge,
+    scrolls_quickly,
+    scrolls_quickly,
     gets_a_bad_network,
     gets_a_good_network,
     gets_a_good_network,
@@ -197,7 +232,8 @@ std::string list_holds_what_the_server_has(Walk& walk) {
   std::vector<Snowflake> all, known;
   for (const Value& message : walk.messages()) all.push_back(id_of(message["id"]));
   for (const store::Message& message : list.messages) known.push_back(message.id);
-  if (known.empty()) return "the list is empty";
+  const bool is_loaded_again = walk.is_here() && !walk.server.weather;  // after a purge
+  if (known.empty()) return is_loaded_again ? "the list is empty" : "";
   if (std::ranges::adjacent_find(known, std::greater_equal{}) != known.end()) return "the list isn't in order";
   if (!std::ranges::includes(all, known)) return "the list has a message that the server lacks";
   for (const Snowflake id : all) {
@@ -269,7 +305,7 @@ void wait_for_noon() {
 
 TEST_CASE("on random walks through old messages, a user sees what the server has, and stays where they read") {
   constexpr int STEPS_OF_WALK = 25;
-  unsigned first = 164, walks = 3;  // these lead past gaps that have to be filled
+  unsigned first = 10, walks = 3;  // these lead past gaps that have to be filled, and to newest messages that are gone
   if (const char* wanted = std::getenv("TALVERNO_WALKS")) std::sscanf(wanted, "%u %u", &first, &walks);
   for (unsigned seed = first; seed < first + walks; ++seed) {
     wait_for_noon();
