@@ -7,6 +7,7 @@ set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS libs/platform/pro
 set(installed talverno.versions/${version})
 
 set_target_properties(uninstaller PROPERTIES OUTPUT_NAME talverno-uninstall)
+add_dependencies(client_tests uninstaller)
 get_property(modules GLOBAL PROPERTY modules)
 get_property(helpers GLOBAL PROPERTY helper_programs)
 
