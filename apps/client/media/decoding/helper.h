@@ -26,7 +26,7 @@ struct File {
 };
 
 // Has other people's files decoded by processes that can do nothing else (apps/decoder). A file that takes over its
-// decoder gets no further. All decoders share one memory budget (budget.h). Any thread may ask.
+// decoder gets no further. Decoders of files share one memory budget (budget.h). Any thread may ask.
 class Helper {
  public:
   Helper();

@@ -16,7 +16,7 @@ inline std::string text_at(const std::filesystem::path& path) {
   return text.str();
 }
 
-// The decoder processes that this process has started.
+// The decoder processes that this parent has started.
 inline std::vector<pid_t> children_of(pid_t parent) {
   std::vector<pid_t> found;
   for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
