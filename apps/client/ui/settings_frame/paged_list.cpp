@@ -39,18 +39,15 @@ bool ListPaging::draw(Ui& ui, const ListTexts& texts, size_t count, bool is_comp
                       FunctionRef<void(Ui&, size_t)> draw_item) {
   search_field(ui, {.text = search_, .id = ui.id().with("search"), .label = in_field(texts.search_hint), .limit = 100});
   ui.space(16);
-  if (found_for_ != std::pair(search_, count)) {
-    found_ = find_rows(search_, count, matches);
-    found_for_ = {search_, count};
-  }
+  const std::vector<size_t> found = find_rows(search_, count, matches);
   if (count || is_complete) field_label(ui, i18n::translate_format(texts.count, {{"n", std::to_string(count)}}));
 
   const bool end_shows =
-      visible_rows(ui, found_.size(), row_height, [&](Ui& ui, size_t row) { draw_item(ui, found_[row]); });
+      visible_rows(ui, found.size(), row_height, [&](Ui& ui, size_t row) { draw_item(ui, found[row]); });
   if (!is_complete) return end_shows;
   if (count == 0)
     empty_notice(ui, texts.empty_title, texts.empty_text);
-  else if (found_.empty())
+  else if (found.empty())
     no_match(ui, texts.no_match);
   return false;
 }

@@ -2,7 +2,6 @@
 
 #include <optional>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "app/pages.h"
@@ -43,8 +42,6 @@ class ListPaging {
 
  private:
   std::string search_;
-  std::vector<size_t> found_;                               // the indices of the items that match the search
-  std::pair<std::string, size_t> found_for_{"", SIZE_MAX};  // the search text and number of items of `found_`
 };
 
 // A search field above a list that the service sends in pages. The next page is requested when the end of the list

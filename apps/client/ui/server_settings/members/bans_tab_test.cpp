@@ -33,6 +33,18 @@ TEST_CASE_FIXTURE(BansTab, "bans: the search narrows the rows, not the count") {
   CHECK(cleo.shows("No bans match your search."));
 }
 
+TEST_CASE_FIXTURE(BansTab, "bans: the search still finds its rows after others have changed the list") {
+  cleo.click("Search Bans by User Id or Username");
+  cleo.type("mallory");
+  REQUIRE(cleo.shows("Mallory"));
+
+  server.ask("ana", "DELETE", path_of("oscar"));
+  server.ask("ana", "PUT", path_of("eve"));
+
+  CHECK(cleo.shows("BANS — 3"));
+  CHECK(cleo.shows("Mallory"));
+}
+
 TEST_CASE_FIXTURE(BansTab, "bans: a revoked ban goes, here and at the server") {
   REQUIRE(cleo.shows("Mallory"));
   cleo.click("Mallory");
