@@ -30,6 +30,7 @@ VoiceTrack::~VoiceTrack() {
 
 void VoiceTrack::flow(Line&, Flow flow, Time) {
   flow_ = flow;
+  follow_settings();  // first, so that nothing of a muted user is captured
   worker_.set_alone(flow == Flow::Alone);
   worker_.set_active(flow != Flow::Stopped);
   if (flows()) return;

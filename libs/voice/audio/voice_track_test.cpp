@@ -85,6 +85,15 @@ TEST_CASE("muted, nothing of the voice leaves from that tick on, and none of it 
   }
 }
 
+TEST_CASE("nothing is captured of a user who joins muted, not even before the first tick") {
+  LinePair pair;
+  Talker ann{pair.a};
+  ann.settings.self_mute = true;
+  pair.set_flow(Flow::Flowing);
+  CHECK(ann.worker->shared.active);
+  CHECK_FALSE(ann.worker->shared.is_capture_enabled());
+}
+
 TEST_CASE("after a pause, however short, speech begins as if nothing had been said before") {
   for (const int silences : {1, 5}) {
     INFO(silences);
