@@ -56,8 +56,10 @@
 namespace client {
 namespace {
 
-// What one frame does, in this order: take in what happened, look after what runs, draw, act on what was clicked.
+// What one frame does, in this order. A new step goes into the group that fits it. Within a group the order hardly
+// matters.
 constexpr FrameStep FRAME_STEPS[] = {
+    // Keys: a shortcut is taken out of the input before any field can see it.
     diagnostics::note_frame_start,
     app::hide_instead_of_closing,
     app::go_on_leaving,
@@ -65,12 +67,18 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::shortcuts::run_global_shortcuts,
     note_activity,
     app::follow_user,
+
+    // News, and at once their consequences, so that no later step meets a record that isn't there. If a place has gone,
+    // the view leaves it, then the user is told, then its forms close.
     handle_events,
     app::announce_messages,
     app::leave_gone_place,
     app::tell_lost_places,
     app::close_gone_forms,
     diagnostics::note_events_taken,
+
+    // Upkeep of everything that runs beside the screens. These steps change the store, which drawing may not. The "NEW"
+    // line comes before the acknowledgement that would end it.
     app::connect_when_network_returns,
     app::show_unread_in_background,
     app::acknowledge_open_channel,
@@ -111,11 +119,17 @@ constexpr FrameStep FRAME_STEPS[] = {
     app::follow_system_theme,
     move_pictures_while_watched,
     ui::main_frame::autoscroll::step,
+
+    // Drawing, from back to front. Before that, presses are held back from a form that waits for something pasted, since
+    // it must not be sent yet.
     ui::composer::hold_presses,
     ui::main_frame::draw_title_bar,
     ui::main_frame::draw_main_frame,
     ui::main_frame::watch_window_edges,
     ui::main_frame::draw_frame_pieces,
+
+    // Questions to the finished picture: which fields can take a paste, where a web page lies, whether the chat was in
+    // sight.
     ui::settings_frame::note_unsaved,
     ui::composer::take_arrivals,
     web::run_login_page,
@@ -124,6 +138,8 @@ constexpr FrameStep FRAME_STEPS[] = {
     ui::profile::save_abandoned_note,
     ui::main_frame::autoscroll::finish_frame,
     move_layers,
+
+    // Actions, on the picture that was clicked. They open links, too, so links are checked last.
     app::schedule_next_frame,
     app::finish_pass,
     ui::warnings::check_link,
