@@ -367,7 +367,7 @@ uint32_t Pointer::answer(WidgetRecord& widget) const {
   }
 
   for (const Happening& happening : happenings_) {
-    if (happening.id != widget.id) continue;
+    if (happening.id != widget.id || !widget.acts()) continue;  // it may have stopped taking clicks since the last pass
     answer |= happening.bits;
     widget.drag_delta += happening.delta;
   }

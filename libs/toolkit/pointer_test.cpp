@@ -182,6 +182,19 @@ TEST_CASE("a disabled button answers nothing and lets no click through") {
   CHECK_FALSE(screen[1].hovered());
 }
 
+TEST_CASE("a button hears no click if it was disabled after the press") {
+  for (const bool keeps_sense : {true, false}) {
+    Screen screen({{BUTTON, Sense::clicks()}});
+    screen.move(ON_BUTTON);
+    screen.harness.press();
+    screen.frame();
+    screen.widgets[0] = {BUTTON, keeps_sense ? Sense::clicks() : Sense::hover(), !keeps_sense};
+    screen.harness.release();
+    screen.frame();
+    CHECK_FALSE(screen[0].clicked());
+  }
+}
+
 TEST_CASE("a finger held still is a secondary click") {
   Screen screen({{ROW, Sense::clicks()}});
   screen.harness.event(event::Touch{1, 1, event::Touch::Start, ON_ROW, {}});
