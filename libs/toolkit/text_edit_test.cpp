@@ -267,6 +267,18 @@ TEST_CASE("an input method's text stands at the cursor until it is settled") {
   CHECK(field.selection() == CursorRange{3, 3});
 }
 
+TEST_CASE("undo ends at what was pasted beside an input method's unfinished text, and redo still works") {
+  Typed field;
+  field.event(event::ImePreedit{"にほ"});
+  field.event(event::Paste{"one"});
+  field.event(event::ImeCommit{"日本"});
+  REQUIRE(field.text == "日本one");
+  field.keys(Key::Z, 2, CTRL);
+  CHECK(field.text == "one");
+  field.key(Key::Y, CTRL);
+  CHECK(field.text == "日本one");
+}
+
 TEST_CASE("the caret blinks while it is used, and then lets the program rest") {
   Typed field("one");
   const auto blinks = [&] {

@@ -40,6 +40,11 @@ std::optional<CursorRange> TextHistory::undo(std::string& text) {
   if (done_.empty()) return {};
   TextChange change = std::move(done_.back());
   done_.pop_back();
+  // What was pasted behind an input method's unfinished text moves when that text changes.
+  if (text.find(change.inserted, change.at) != change.at) {
+    done_.clear();
+    return {};
+  }
   text.replace(change.at, change.inserted.size(), change.removed);
   const CursorRange selection = change.before;
   undone_.push_back(std::move(change));
