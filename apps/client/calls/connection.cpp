@@ -128,6 +128,8 @@ std::optional<course::Seat> entered_seat(const VoiceCall* call) {
 
 // Replaces the current call, if there is one.
 void begin_call(App& app, std::optional<Snowflake> guild, Snowflake channel) {
+  // If the gateway has just changed, that may end the last call. It must not end the new one.
+  feed(app, course::event::TimePassed{});
   auto left = entered_seat(current(app));
   if (left && left->channel == channel) left.reset();
   drop_call(app);  // the service isn't told: the new seat replaces the old one
@@ -243,7 +245,7 @@ struct CarryOut {
       play_call_cue(app, SoundCue::Disconnect);
       // If the channel itself is gone, app/lost_places.h says so.
       return app.later([=](App& app) {
-        if (store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
+        if (!current(app) && store::channel(app.store(), channel)) tell_of_end(app, "Voice Disconnected");
       });
     case course::action::End::JoinedElsewhere:
       return app::toast(app, "You joined voice on another device.");

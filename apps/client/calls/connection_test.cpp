@@ -718,3 +718,18 @@ TEST_CASE("call: it may be left as the gateway returns") {
   leave_voice(me.app);
   CHECK_FALSE(current(me.app));
 }
+
+TEST_CASE("call: the last one's end, still in doubt as the gateway returns, doesn't end the next") {
+  Patient me;
+  me.connect(PARTY);
+  me.hear_state(ME, {}, object({{"guild_id", nullptr}}));
+  set_gateway(me, app::Connection::Disconnected);
+  me.pass(2s);
+  me.app.state<app::Session>().connection = app::Connection::Connected;
+  join_voice(me.app, WITH_PEBBLE);  // before the next frame
+  me.frame();
+  me.get_through();
+  CHECK(me.call().channel == WITH_PEBBLE);
+  CHECK(is_connected(me.app));
+  CHECK(me.toasts().empty());
+}
