@@ -177,8 +177,9 @@ void draw_share_picker(App& app, Context& ctx) {
                              .must_be_seen = true};
   const modal::Answer answer = modal::show(ctx, window, [&](Ui& ui) { draw_body(app, ui, *dialog); });
   if (answer == modal::Dismissed) return app.later(golive::close_go_live_dialog);
-  if (answer == modal::Confirmed)
-    app.later([choice = *golive::share_choice(*dialog)](App& app) { golive::start_streaming(app, choice); });
+  if (answer != modal::Confirmed) return;
+  if (const auto choice = golive::share_choice(*dialog))  // none: the same frame has also changed the tab
+    app.later([choice = *choice](App& app) { golive::start_streaming(app, choice); });
 }
 
 }

@@ -72,6 +72,18 @@ TEST_CASE_FIXTURE(StagedCall, "share picker: nothing is shared that isn't marked
       }
 }
 
+TEST_CASE_FIXTURE(StagedCall, "share picker: a screen reader may press a tab and \"Go Live\" in one frame") {
+  enter();
+  const voice::ShareSource SCREEN{"display:1", "The whole screen", false};
+  ana.app.state<golive::SharePicker>().dialog = {.sources = std::vector{SCREEN}, .selected = SCREEN.id};
+  ana.frame();
+  for (const char* label : {"Applications", "Go Live"})
+    ana.screen.event(toolkit::event::Activate{ana.screen.find(label)->id});
+  ana.frame();
+  CHECK(ana.shows("Nothing to share here."));
+  CHECK(!streams().own);
+}
+
 TEST_CASE_FIXTURE(StagedCall, "camera preview: leaving the dialog sends nothing") {
   enter();
   ana.app.state<camera::Camera>().preview_open = true;
