@@ -9,6 +9,7 @@
 #include "backend/commands/music.h"
 #include "backend/link.h"
 #include "base/text/characters.h"
+#include "base/text/shorten.h"
 #include "base/text/strings.h"
 #include "discord/routes/account.h"
 #include "discord/routes/interactions.h"
@@ -170,8 +171,9 @@ bool run_typed_command(App& app, Snowflake channel, DraftField field) {
   add_builtin_commands(all);
   for (const CommandEntry& entry : all) {
     const std::string name = text::lower(command_display_name(*entry.command)) + ' ';
-    if (text::lower(field.text.substr(0, name.size())) != name) continue;
-    const std::string words(text::trim(field.text.substr(name.size())));
+    const std::string_view typed = text::first_characters(field.text, text::length(name));  // perhaps in fewer bytes
+    if (text::lower(typed) != name) continue;
+    const std::string words(text::trim(field.text.substr(typed.size())));
     const auto said = entry.command->record ? std::nullopt : builtin_text(entry.command->name, words);
     const bool is_taken = said || open_command_panel(app, channel, entry.command, words);
     field.replace(0, is_taken ? text::length(field.text) : text::length(name), said.value_or(""));

@@ -376,6 +376,18 @@ TEST_CASE("a translated command is called by its own name") {
   CHECK((*route.body)["data"]["name"].text() == "birthday");
 }
 
+TEST_CASE("a command may be typed in capital letters, even if those take fewer bytes") {
+  testing::Client client;
+  client.open_channel(Snowflake{12});
+  std::string text = "/Ⱥ ";
+  const DraftField field{client.app.ctx(), toolkit::Id::of("box"), text};
+  run_typed_command(client.app, Snowflake{12}, field);  // asks for the commands
+  client.answer("application-command-index", *json::parse(R"({"applications": [], "application_commands": [
+    {"id": "1", "application_id": "8", "name": "ⱥ", "version": "1"}]})"));
+  run_typed_command(client.app, Snowflake{12}, field);
+  CHECK(text.empty());
+}
+
 TEST_CASE_FIXTURE(Kitchen, "an index that fails is told when nothing else matches") {
   server.fault("/guilds/100/application-command-index", {.status = 403, .message = "No"});
   ana.type("/timer");
