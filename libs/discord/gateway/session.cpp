@@ -289,15 +289,17 @@ bool Link::dispatch(const Envelope& envelope, std::string& payload) {
 
 bool Link::take_ready(std::string_view ready) {
   std::string session_id, resume_address, token, settings;
+  bool has_user = false;  // without it, the interface could do next to nothing
   json::Reader reader(ready);
   for (json::Members member(reader); member.next();) {
+    if (member.key == "user") has_user = reader.next() == json::Kind::Object;
     if (reader.next() != json::Kind::Text) continue;
     if (member.key == "session_id") read(reader, session_id);
     if (member.key == "resume_gateway_url") read(reader, resume_address);
     if (member.key == "auth_token") read(reader, token);
     if (member.key == "user_settings_proto") read(reader, settings);
   }
-  if (!reader.finish()) return false;
+  if (!reader.finish() || !has_user) return false;
   state_->session_id = std::move(session_id);
   take_resume_address(*state_->addresses, resume_address);
   if (!token.empty()) {

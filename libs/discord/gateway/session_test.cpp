@@ -282,7 +282,7 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
     Script service;
     Client client("token");
     co_await service.greet();
-    service.tell("READY", 1, R"({"session_id": "one"})");
+    service.tell("READY", 1, R"({"session_id": "one", "user": {}})");
     service.tell("MESSAGE_CREATE", 5);
     co_await client.next("MESSAGE_CREATE");
     for (const int number : {5, 3}) {
@@ -300,6 +300,19 @@ TEST_CASE("whatever number RESUMED has, the session goes on, and the next time f
   net::run_loop(main());
 }
 
+TEST_CASE("a READY without the account's own user can't be read") {
+  const auto main = []() -> net::Task<> {
+    for (const char* ready : {R"({"session_id": "one"})", R"({"session_id": "one", "user": null})"}) {
+      Script service;
+      Client client("token");
+      co_await service.greet();
+      service.tell("READY", 1, ready);
+      co_await client.next("disconnected: Discord's answer can't be read");
+    }
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE("a status that the service can't read ends two connections, and no third") {
   const auto main = []() -> net::Task<> {
     Script service;
@@ -310,7 +323,7 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
     };
     const json::Value busy = busy_with("unreadable");
     co_await service.greet();
-    service.tell("READY", 1, R"({"session_id": "one"})");
+    service.tell("READY", 1, R"({"session_id": "one", "user": {}})");
     for (const bool is_second : {false, true}) {
       co_await client.next("connected");
       client.session.set_presence(busy);
@@ -324,7 +337,7 @@ TEST_CASE("a status that the service can't read ends two connections, and no thi
         service.socket->send(R"({"op": 1})");
         service.socket->send(R"({"op": 11})");
       }
-      service.tell(is_second ? "RESUMED" : "READY", 2, R"({"session_id": "two"})");
+      service.tell(is_second ? "RESUMED" : "READY", 2, R"({"session_id": "two", "user": {}})");
     }
     const json::Value plain = json::object({{"status", "dnd"}, {"activities", json::list()}});
     CHECK(co_await service.hear() == plain);
@@ -346,7 +359,7 @@ TEST_CASE("a game that the service can't read isn't told for ever, though the cu
       return json::object({{"status", "dnd"}, {"activities", std::move(activities)}});
     };
     co_await service.greet();
-    service.tell("READY", 1, R"({"session_id": "one"})");
+    service.tell("READY", 1, R"({"session_id": "one", "user": {}})");
     co_await client.next("connected");
     for (int refusals = 0; refusals < 4; ++refusals) {
       client.session.set_presence(refusals < 2 ? busy_with({custom, game}) : busy_with({game}));
