@@ -62,6 +62,9 @@ struct Decoder::State {
       lock.lock();
       latency = std::max(took, latency * 99 / 100);
       if (!is_decoded) key_frame_wish = next.frame.user;
+      // Frames don't get old while a decoder starts for the key frame before them.
+      if (next.frame.is_key)
+        for (Waiting& other : queue) other.since = Clock::now();
     }
     decoding.reset();  // on the thread that opened its decoder
   }

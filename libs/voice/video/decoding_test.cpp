@@ -163,6 +163,20 @@ TEST_CASE("decoder: ending it doesn't wait for another process that hangs") {
   is_decoding.acquire();
 }
 
+TEST_CASE("decoder: a frame that waits while it starts is shown, too") {
+  const auto open_slowly = [](std::stop_token ending) {
+    std::this_thread::sleep_for(400ms);
+    return open_software_decoder(ending);
+  };
+  const auto slot = std::make_shared<PictureSlot>();
+  Decoder decoder(slot, {.open_software = open_slowly});
+  Film film;
+  for (const bool is_key : {true, false}) CHECK(decoder.submit(film.next(is_key), {}));
+  const VideoCounters& counters = slot->counters();
+  while (counters.frames + counters.dropped_frames < 2) std::this_thread::sleep_for(1ms);
+  CHECK(counters.dropped_frames == 0);
+}
+
 TEST_CASE("decoder: its thread lets 16 frames wait, and tells whose frame failed") {
   std::binary_semaphore is_decoding{0};
   std::promise<void> go;
