@@ -139,7 +139,8 @@ class RailItems {
     const Response place = rail_place(ui_, Id::of("rail_conversation", id));
     RailTile tile{.label = initials(name), .mentions = store::mention_count(store_, id)};
     tile.icon = media::group_icon_url(*channel, 96);
-    if (tile.icon.empty() && !channel->recipients.empty()) tile.icon = avatar_url(channel->recipients.front(), 96);
+    if (channel->type == ChannelType::Dm && !channel->recipients.empty())
+      tile.icon = avatar_url(channel->recipients.front(), 96);
     paint_rail_tile(ui_, place, tile);
     place.hand().describe(WidgetNode::Button, name);
     show_tooltip(place, name);

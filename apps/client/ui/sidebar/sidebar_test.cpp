@@ -5,6 +5,7 @@
 #include "app/navigation.h"
 #include "backend/commands/requests.h"
 #include "local/prefs/notifications.h"
+#include "store/read_states.h"
 #include "store/store.h"
 #include "style/gradients.h"
 #include "style/toolkit_style.h"
@@ -89,6 +90,14 @@ TEST_CASE("closing the open conversation leads to the friends") {
   CHECK(side.client.sent<HttpRequest>().path == "/channels/30?silent=false");
   CHECK(side.place().home);
   CHECK_FALSE(side.place().channel);
+}
+
+TEST_CASE("a group without a picture shows its letters among the servers, not a member's face") {
+  LeftSide side;
+  store::add_mention(side.client.app.store(), {31}, {1}, store::AsOf::now());
+  side.frames();
+  side.save("group.png");
+  CHECK(side.client.screen.painted("pp"));
 }
 
 TEST_CASE("a server is dragged out of its folder") {
