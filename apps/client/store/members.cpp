@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/json/reader.h"
+#include "discord/api/service_clock.h"
 #include "discord/model/lenient.h"
 #include "discord/model/member_list_id.h"
 #include "store/channels.h"
@@ -79,9 +80,9 @@ const ById<Member>* members_of(const Store& store, Snowflake guild) {
   return look_up(store->members, guild);
 }
 
-bool is_timed_out(const Store& store, Snowflake guild, Snowflake user, Clock::time_point now) {
+bool is_timed_out(const Store& store, Snowflake guild, Snowflake user) {
   const Member* known = member(store, guild, user);
-  return known && Clock::time_point(std::chrono::seconds(known->timed_out_until)) > now;
+  return known && known->timed_out_until > int64_t(discord::http::service_now_ms() / 1000);
 }
 
 std::optional<std::pair<Snowflake, std::string>> member_list_id(const Store& store, Snowflake id) {

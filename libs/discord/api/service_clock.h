@@ -4,8 +4,8 @@
 
 #include "net/headers.h"
 
-// The service's time, by which a temporary status ends: this computer's clock may be hours ahead. All functions can be
-// called from any thread.
+// The service's time, by which a timeout or a temporary status ends: this computer's clock may be hours off. All
+// functions can be called from any thread.
 namespace discord::http {
 
 uint64_t service_now_ms();  // since 1970

@@ -1,10 +1,9 @@
 #include <doctest/doctest.h>
-#include <fmt/chrono.h>
 
 #include "app/account/own_status.h"
-#include "discord/api/service_clock.h"
 #include "discord/settings_proto/settings.h"
 #include "testing/convergence/lost_line.h"
+#include "testing/service_ahead.h"
 
 namespace {
 
@@ -20,11 +19,6 @@ struct OneMinute : testing::LostLine {
   }
   std::string_view seen_by_others() { return server.person("ana").presence["status"].text(); }
 };
-
-void run_ahead(std::chrono::seconds time) {
-  const auto date = fmt::gmtime(std::time(nullptr) - time.count());
-  discord::http::compare_clocks({{"Date", fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", date)}});
-}
 
 }
 
@@ -44,7 +38,7 @@ TEST_CASE_FIXTURE(OneMinute, "an invisible user stays hidden when the temporary 
 }
 
 TEST_CASE_FIXTURE(OneMinute, "a temporary status ends by the service's clock, though this computer's runs ahead") {
-  run_ahead(1h);
+  const testing::ServiceAhead behind(-1h);
   be_busy();
   pass(50s);
   CHECK(app::own_status(ana.app) == "dnd");
@@ -52,5 +46,4 @@ TEST_CASE_FIXTURE(OneMinute, "a temporary status ends by the service's clock, th
   pass(15s);
   CHECK(app::own_status(ana.app) == "online");
   CHECK(seen_by_others() == "online");
-  run_ahead(0s);
 }

@@ -9,13 +9,13 @@
 #include "app/people/profiles.h"
 #include "app/wishes/calls.h"
 #include "base/json/reader.h"
+#include "discord/api/service_clock.h"
 #include "store/channels.h"
 #include "store/guilds.h"
 #include "store/members.h"
 #include "store/messages.h"
 #include "store/payload.h"
 #include "store/presences.h"
-#include "text/format/local_time.h"
 
 namespace app {
 
@@ -64,7 +64,7 @@ void member_banned(App& app, json::Reader& data) {
   const int64_t seconds = std::min(data.get<int64_t>("delete_message_secs"), WEEK);
   const auto guild = data.get<Snowflake>("guild_id");
   if (seconds <= 0 || !user.id.value) return;
-  const Snowflake since = discord::model::snowflake_at(format::now_ms() - seconds * 1000);
+  const Snowflake since = discord::model::snowflake_at(discord::http::service_now_ms() - seconds * 1000);
   std::vector<std::pair<Snowflake, Snowflake>> gone;  // channel, message
   for (const auto& [id, channel] : app.store()->channels) {
     const store::HistoryState* history = channel.guild_id == guild ? store::history(app.store(), id) : nullptr;

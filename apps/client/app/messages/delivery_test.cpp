@@ -2,7 +2,6 @@
 #include <set>
 
 #include <doctest/doctest.h>
-#include <fmt/chrono.h>
 
 #include "app/account/session.h"
 #include "app/messages/drafts.h"
@@ -12,7 +11,6 @@
 #include "app/navigation.h"
 #include "app/requests.h"
 #include "base/json/reader.h"
-#include "discord/api/service_clock.h"
 #include "discord/routes/channels.h"
 #include "discord/testing/edits.h"
 #include "store/channels.h"
@@ -20,6 +18,7 @@
 #include "store/message_rights.h"
 #include "store/messages.h"
 #include "store/read_states.h"
+#include "testing/service_ahead.h"
 #include "testing/signed_in.h"
 #include "text/format/local_time.h"
 
@@ -143,11 +142,7 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: messages whose answers get lost with the l
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: though the clock is slow, a sent message is found behind many others") {
-  constexpr int64_t SLOW_MS = 1'200'000;
-  const auto be_slow = [](int64_t ms) {
-    const auto there = fmt::gmtime(std::time(nullptr) + ms / 1000);
-    discord::http::compare_clocks({{"Date", fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", there)}});
-  };
+  constexpr std::chrono::milliseconds SLOW = std::chrono::minutes(20);
   auto& messages = server.channel(RECIPES).messages;
   std::vector<std::string> asked;
   server.weather = [&](const Seen& seen) {
@@ -155,18 +150,17 @@ TEST_CASE_FIXTURE(Kitchen, "delivery: though the clock is slow, a sent message i
     asked.push_back(seen.method);
     if (asked.size() == 2)  // the ids are of the service's time
       for (json::Value& message : messages)
-        message.set("id", Snowflake{id_of(message["id"]).value + (uint64_t(SLOW_MS) << 22)});
+        message.set("id", Snowflake{id_of(message["id"]).value + (uint64_t(SLOW.count()) << 22)});
     if (asked.size() > 1) return Fate::Fine;
     for (int i = 0; i < 60; ++i)
       keep_message(server.world, server.channel(RECIPES), server.person("ben"), object({{"content", "Me first"}}));
     server.gateway.forget();
     return Fate::LostAnswer;
   };
-  be_slow(SLOW_MS);
+  const testing::ServiceAhead ahead(SLOW);
   app::send_message(ana.app, RECIPES, "Good night!");
   CHECK(server.until([&] { return !app::is_sending(ana.app); }));
   CHECK(asked == std::vector<std::string>{"POST", "GET", "GET"});
-  be_slow(0);
 }
 
 TEST_CASE_FIXTURE(Kitchen, "delivery: the same word twice arrives twice, though the second request fails") {

@@ -8,6 +8,7 @@
 #include "app/messages/drafts.h"
 #include "app/messages/message_requests.h"
 #include "discord/addresses.h"
+#include "discord/api/service_clock.h"
 #include "store/names.h"
 #include "store/permissions.h"
 #include "style/fonts.h"
@@ -75,7 +76,7 @@ std::string why_no_message(App& app, const Channel& channel) {
     return std::string(i18n::translate("Accept this server's rules on Discord's website to write here."));
   const auto end = store::my_timeout_end(app.store(), channel.id);
   if (!end) return std::string(i18n::translate("You do not have permission to send messages in this channel."));
-  app.ctx().request_redraw_after(double(*end * 1000 - format::now_ms()) / 1000);
+  app.ctx().request_redraw_after(*end - double(discord::http::service_now_ms()) / 1000);
   return i18n::translate_format("You are timed out until {when}.",
                                 {{"when", format::message_time(format::timestamp_of(*end * 1000))}});
 }

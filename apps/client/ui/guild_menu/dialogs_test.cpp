@@ -9,6 +9,7 @@
 #include "store/members.h"
 #include "store/notification_settings.h"
 #include "testing/clicks.h"
+#include "testing/service_ahead.h"
 #include "testing/signed_in.h"
 #include "ui/guild_menu/dialogs.h"
 #include "ui/server/server_dialogs.h"
@@ -153,8 +154,9 @@ TEST_CASE_FIXTURE(Kitchen, "invites that are paused for good can be let in again
   CHECK(server.guild(guild).record["features"] == json::list({"COMMUNITY"}));
 }
 
-TEST_CASE_FIXTURE(Kitchen, "a pause that goes on is shown, and prolonged") {
-  const std::string soon = discord::testing::timestamp(3600 + 60);
+TEST_CASE_FIXTURE(Kitchen, "a pause that goes on is shown and prolonged by the service's clock") {
+  const testing::ServiceAhead ahead(std::chrono::hours(2));
+  const std::string soon = discord::testing::timestamp(3 * 3600 + 60);
   server.ask("ana", "PUT", "/guilds/100/incident-actions", json::object({{"invites_disabled_until", soon}}));
   open(open_security_actions);
   CHECK(ana.shows("Ends in an hour"));
@@ -162,7 +164,7 @@ TEST_CASE_FIXTURE(Kitchen, "a pause that goes on is shown, and prolonged") {
   ana.click("24 hours");
   ana.click("Save");
   const json::Value& incidents = server.guild(guild).record["incidents_data"];
-  CHECK(incidents["invites_disabled_until"].text() > soon);
+  CHECK(incidents["invites_disabled_until"].text() > discord::testing::timestamp(25 * 3600));
   CHECK(incidents["dms_disabled_until"].is_null());
 }
 

@@ -4,6 +4,7 @@
 #include "app/forms.h"
 #include "app/pages.h"
 #include "app/toasts.h"
+#include "discord/api/service_clock.h"
 #include "discord/model/guild_features.h"
 #include "discord/model/lenient.h"
 #include "discord/routes/guild_settings.h"
@@ -46,20 +47,20 @@ struct RaidReport {
   std::array<bool, std::size(RAID_REASONS)> chosen{};  // not sent: the service doesn't ask for them
 };
 
-bool lies_ahead(const json::Value& timestamp) {
-  return format::unix_ms_of(timestamp.text()).value_or(0) > format::now_ms();
+int64_t ms_until(const json::Value& timestamp) {
+  return format::unix_ms_of(timestamp.text()).value_or(0) - int64_t(discord::http::service_now_ms());
 }
 
 Pauses in_force(const Guild& guild, const json::Value& incidents) {
-  return {.invites = lies_ahead(incidents[INVITES_UNTIL]) || has_feature(guild, INVITES_DISABLED),
-          .dms = lies_ahead(incidents[DMS_UNTIL])};
+  return {.invites = ms_until(incidents[INVITES_UNTIL]) > 0 || has_feature(guild, INVITES_DISABLED),
+          .dms = ms_until(incidents[DMS_UNTIL]) > 0};
 }
 
 // A pause that the user neither switched nor prolonged may be another moderator's, and is left alone.
 routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edited) {
   const bool is_switched = before.invites != edited.invites || before.dms != edited.dms;
   const bool is_prolonged = !is_switched && before.hours != edited.hours;
-  const std::string end = format::timestamp_of(format::now_ms() + int64_t(edited.hours) * 3'600'000);
+  const std::string end = format::timestamp_of(discord::http::service_now_ms() + edited.hours * 3'600'000);
   const auto change = [&](bool was_on, bool is_on) -> std::optional<std::string> {
     if (was_on == is_on && !(is_on && is_prolonged)) return {};
     return is_on ? end : "";
@@ -72,8 +73,8 @@ routes::IncidentActions changed_actions(const Pauses& before, const Pauses& edit
 
 // What the pause does, and when the running one ends.
 Caption explained(const char* text, const json::Value& until) {
-  if (!lies_ahead(until)) return text;
-  const int64_t left = *format::unix_ms_of(until.text()) - format::now_ms();
+  const int64_t left = ms_until(until);
+  if (left <= 0) return text;
   return std::string(i18n::translate(text)) + '\n' +
          i18n::translate_format("Ends {when}", {{"when", format::relative_time(left / 1000)}});
 }

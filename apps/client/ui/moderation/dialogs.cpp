@@ -6,6 +6,7 @@
 
 #include "app/forms.h"
 #include "base/text/characters.h"
+#include "discord/api/service_clock.h"
 #include "discord/routes/bans.h"
 #include "discord/routes/members.h"
 #include "store/members.h"
@@ -178,7 +179,7 @@ void carry_out(App& app, Member member, const Nickname& nickname, Answered answe
 }
 
 void carry_out(App& app, Member member, const Timeout& timeout, Answered answered) {
-  const std::string until = format::timestamp_of((format::now_ms() / 1000 + timeout.seconds) * 1000);
+  const std::string until = format::timestamp_of((discord::http::service_now_ms() / 1000 + timeout.seconds) * 1000);
   edit_member(app, member.guild, routes::time_out(member.guild, member.user.id, until, timeout.reason),
               "Couldn't time them out: {e}", with_name("{name} timed out", member), answered);
 }

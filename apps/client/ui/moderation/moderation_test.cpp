@@ -3,9 +3,11 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "backend/commands/requests.h"
+#include "discord/testing/edits.h"
 #include "store/members.h"
 #include "store/users.h"
 #include "testing/client.h"
+#include "testing/service_ahead.h"
 #include "testing/signed_in.h"
 #include "ui/context_menu/context_menu.h"
 #include "ui/moderation/dialogs.h"
@@ -117,6 +119,31 @@ TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   ana.click("Kick");
   CHECK(ana.shows("Kicked ben"));
   CHECK_FALSE(server.guild(KITCHEN).members.contains(ben));
+}
+
+TEST_CASE("bans and timeouts go by the service's clock, though this computer's is two hours behind") {
+  using namespace discord::testing;
+  using namespace std::chrono_literals;
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"}, ben{server, "ben"};
+  post_message(server.world, server.channel(GENERAL), server.person("eve"), json::object({{"content", "Old soup"}}));
+  const auto choose = [&](std::string_view row, std::string name) {
+    member_menu::open(ana.app, {KITCHEN, {.id = server.person(name).id, .username = name}}, {200, 20});
+    server.settle();
+    ana.click(row);
+  };
+  const testing::ServiceAhead ahead(2h);
+  choose("Ban eve", "eve");
+  ana.click("Breaking server rules");
+  ana.click("Ban");  // also deletes what she has written in the last hour
+  CHECK(ana.shows("Old soup"));
+
+  choose("Timeout ben", "ben");
+  ana.click("1 hour");
+  ana.click("Timeout");
+  CHECK(ben.shows("You are timed out until"));
+  const testing::ServiceAhead later(4h);
+  CHECK(ben.shows("Message #general"));
 }
 
 TEST_CASE("a refused kick keeps its dialog and the typed reason") {
