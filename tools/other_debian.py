@@ -22,8 +22,9 @@ def fetch_headers():
     (apt / "lists/partial").mkdir(parents=True, exist_ok=True)
     (apt / "status").touch()
     mirrors = subprocess.check_output(["apt-get", "indextargets", "--format=$(REPO_URI)", "Label: Debian"], text=True)
+    mirror = (mirrors.split() or ["http://deb.debian.org/debian/"])[0]  # before its first update, apt names none
     (apt / "sources.list").write_text(
-        f"deb [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg] {mirrors.split()[0]} {SUITE} main\n")
+        f"deb [signed-by=/usr/share/keyrings/debian-archive-keyring.gpg] {mirror} {SUITE} main\n")
     places = {"State": apt, "State::status": apt / "status", "Cache": apt, "Etc::sourceparts": "-",
               "Etc::sourcelist": apt / "sources.list"}
     options = [f"-oDir::{name}={place}" for name, place in places.items()] + ["-oAPT::Sandbox::User=root"]
