@@ -24,7 +24,8 @@ constexpr uint32_t MACHINE = AUDIT_ARCH_X86_64;
 constexpr uint32_t MACHINE = AUDIT_ARCH_AARCH64;
 #endif
 
-// The sanitizers map terabytes of memory, and use a pipe to test whether memory can be read.
+// The sanitizers map terabytes of memory, use a pipe to test whether memory can be read, and give each thread a stack
+// for signals.
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
 constexpr bool IS_SANITIZED = true;
 #else
@@ -95,7 +96,8 @@ void allow_only_computing() {
     program.push_back(answer(SECCOMP_RET_ALLOW));
   };
   for (const uint32_t call : ALLOWED) allow(call);
-  if (IS_SANITIZED) allow(SYS_pipe2);
+  if (IS_SANITIZED)
+    for (const uint32_t call : {SYS_pipe2, SYS_sigaltstack}) allow(call);
   // Allows new threads, which videos need, but no new processes.
   program.push_back(skip_unless(SYS_clone, 3));
   program.push_back(load(offsetof(seccomp_data, args[0])));

@@ -74,12 +74,20 @@ TEST_CASE("pictures come out of the helper process as its decoders make them") {
 }
 
 TEST_CASE("a decoder has neither files nor connections nor the client's environment") {
+  Use use = Use::Files;
+  SUBCASE("for files") {}
+  SUBCASE("for a film") {
+    use = Use::Film;
+  }
+  SUBCASE("for a call") {
+    use = Use::CallVideo;
+  }
   const auto program = platform::start_helper("talverno-decoder", platform::HelperKind::Detached);
   REQUIRE(program);
   int other_socket = -1;
   const auto end = Wire::make(other_socket);
   REQUIRE(end);
-  hand_over(program->socket, {.end = {other_socket, end->memory}});
+  hand_over(program->socket, {.use = use, .end = {other_socket, end->memory}});
   close(other_socket);
   auto wire = std::make_unique<Wire>(*end);
   std::filesystem::path decoder;
@@ -88,7 +96,7 @@ TEST_CASE("a decoder has neither files nor connections nor the client's environm
     return !decoder.empty() && text_at(decoder / "status").contains("Seccomp:\t2");
   }));
   const std::string limits = text_at(decoder / "limits");
-  CHECK(limits.contains("Max cpu time              15 "));
+  CHECK(limits.contains("Max cpu time              15 ") == (use == Use::Files));
 #if !__has_feature(address_sanitizer) && !__has_feature(thread_sanitizer)
   CHECK(limits.contains("Max open files            0 "));
   CHECK_FALSE(limits.contains("Max address space         unlimited"));
