@@ -37,6 +37,13 @@ Answer changed(Call& call) {
   return done();
 }
 
+// An account that is linked again is still listed once.
+Answer link(Call& call, std::string_view type, std::string_view name) {
+  std::erase_if(mine(call), [&](const Value& linked) { return linked["type"] == type && linked["name"] == name; });
+  mine(call).push_back(connection(type, name));
+  return changed(call);
+}
+
 Answer list(Call& call) {
   return ok(mine(call));
 }
@@ -64,8 +71,7 @@ Answer authorise(Call& call) {
 
 Answer finish(Call& call) {
   if (call.body["state"] != call.me->documents["connection_state"]) return error(400, "Invalid state", 50025);
-  mine(call).push_back(connection(call.parts[0], call.me->name));
-  return changed(call);
+  return link(call, call.parts[0], call.me->name);
 }
 
 Answer verify_domain(Call& call) {
@@ -73,8 +79,7 @@ Answer verify_domain(Call& call) {
     return ok(
         object({{"message", "Unable to validate domain."}, {"code", 50187}, {"proof", "dh=" + text::random_hex(20)}}),
         400);
-  mine(call).push_back(connection("domain", call.parts[0]));
-  return changed(call);
+  return link(call, "domain", call.parts[0]);
 }
 
 void furnish(World& world) {

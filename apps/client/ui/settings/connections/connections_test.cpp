@@ -24,8 +24,10 @@ TEST_CASE_FIXTURE(ConnectedApps, "connections: only the callback of an address t
   CHECK(server.seen("/connections/github/callback").empty());
 
   ana.click("GitHub");
-  server.settle();
+  ana.key(toolkit::Key::Escape);  // closes the question about the link
   CHECK(linked().size() == 2);
+  ana.click("GitHub");
+  CHECK(linked().size() == 2);  // the same account
 }
 
 TEST_CASE_FIXTURE(ConnectedApps, "connections: who waits for a linked account in vain hears where to finish") {
