@@ -130,6 +130,19 @@ TEST_CASE_FIXTURE(Fixture,
   net::run_loop(main());
 }
 
+TEST_CASE_FIXTURE(Fixture, "an account that is put off as a whole asks for nothing else meanwhile") {
+  constexpr const char* OTHER = "/users/@me";
+  server.fault(CHANNEL, {.kind = Fault::RateLimit, .seconds = 3600, .is_global = true});
+  const auto main = [&]() -> net::Task<> {
+    for (const char* path : {CHANNEL, OTHER}) {
+      const std::string answer = co_await get(api, path);
+      CHECK(answer == "Discord returned 429: You are being rate limited.");
+    }
+  };
+  net::run_loop(main());
+  CHECK(server.seen(OTHER).empty());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a request carries the login and tells the client, languages and time zone") {
   const auto main = [&]() -> net::Task<> {
     http::set_locale("de");

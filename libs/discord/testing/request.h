@@ -21,6 +21,7 @@ struct Fault {
   std::string message = "A fault of the test server";
   std::string method = {};  // empty: any
   double seconds = 0;       // asked for by RateLimit
+  bool is_global = false;   // a RateLimit of the whole account
   int times = 1;
   size_t after = 0;
 };

@@ -49,7 +49,9 @@ bool is_error_answer(const std::optional<Fault>& fault) {
 Answer failure(const Fault& fault) {
   if (fault.message.starts_with('<')) return {fault.status, fault.message, "text/html"};  // a proxy's page
   if (fault.kind == Fault::Status) return error(fault.status, fault.message, fault.code);
-  return {429, to_text(json::object({{"message", "You are being rate limited."}, {"retry_after", fault.seconds}}))};
+  return {429, to_text(json::object({{"message", "You are being rate limited."},
+                                     {"retry_after", fault.seconds},
+                                     {"global", fault.is_global}}))};
 }
 
 std::string written(const Answer& answer) {
