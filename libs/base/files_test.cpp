@@ -31,6 +31,14 @@ TEST_CASE("files: replaced whole, and removed without following links") {
   files::remove_tree(folder);
 }
 
+TEST_CASE("files: the computer's other users can't read what is written") {
+  using std::filesystem::perms;
+  const files::Path file = std::filesystem::temp_directory_path() / ("talverno-private-" + std::to_string(getpid()));
+  REQUIRE(files::replace(file, "secret"));
+  CHECK(std::filesystem::status(file).permissions() == (perms::owner_read | perms::owner_write));
+  std::filesystem::remove(file);
+}
+
 TEST_CASE("files: two that write the same file at once don't mix") {
   const files::Path file = std::filesystem::temp_directory_path() / ("talverno-both-" + std::to_string(getpid()));
   const auto write = [&](char letter) {

@@ -9,6 +9,7 @@
 #include "discord/testing/captcha.h"
 #include "discord/testing/chat_server.h"
 #include "main/frame_steps.h"
+#include "media/decoding/processes_test.h"
 #include "platform/capture/testing/daemon.h"
 #include "platform/capture/testing/x11_desktop.h"
 #include "testing/client.h"
@@ -127,6 +128,26 @@ TEST_CASE_FIXTURE(Desktop, "WebKit: a suspended account is told so, and no token
   CHECK(until(
       [&] { return !server.seen("/users/@me").empty() && web::login_page_note(client.app).contains("suspended"); }));
   CHECK_FALSE(is_signed_in());
+}
+
+TEST_CASE_FIXTURE(Desktop, "WebKit: a page that takes over its engine finds none of the user's files") {
+  if (std::system("bwrap --unshare-all --ro-bind / / --proc /proc true") != 0) {
+    MESSAGE("skipped: no sandbox can be made here");
+    return;
+  }
+  const std::string home = std::getenv("HOME"), letter = home + "/letter";
+  std::ofstream(letter) << "private";
+  open_login_page("fetch('/shown')");
+  REQUIRE(until([&] { return !server.seen("/shown").empty(); }));
+  int engines = 0;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc")) {
+    const std::filesystem::path& process = entry.path();
+    using decoding::testing::text_at;
+    if (!text_at(process / "comm").starts_with("WebKitWeb") || !text_at(process / "environ").contains(home)) continue;
+    ++engines;
+    CHECK_FALSE(std::filesystem::exists(process.string() + "/root" + letter));
+  }
+  CHECK(engines > 0);
 }
 
 TEST_CASE_FIXTURE(Desktop, "WebKit: only the top frame speaks, and it stays within its origins") {

@@ -166,6 +166,24 @@ TEST_CASE_FIXTURE(Fixture, "a request carries the login and tells the client, la
   fingerprint::set_languages({"en-US", "en"});
 }
 
+TEST_CASE("a request, which may hold a password, isn't sent on to another host") {
+  const auto main = []() -> net::Task<> {
+    const net::Listener listener;
+    net::spawn([](net::Listener listener) -> net::Task<> {
+      const net::Connection connection = co_await listener.accept();
+      std::string request;
+      co_await connection.read(request);
+      co_await connection.write("HTTP/1.1 307 -\r\nLocation: https://127.0.0.1:1/\r\n\r\n");
+      connection.close();
+    }(listener));
+    const http::ApiClient api("token", fmt::format("http://127.0.0.1:{}", listener.port()));
+    const auto answer = co_await api.send(Method::Post, "/users/@me", json::object({{"password", "secret"}}));
+    REQUIRE_FALSE(answer);
+    CHECK(answer.error().text == "couldn't reach Discord (redirected to another server)");
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a refused login is told once, and nothing more is sent with it") {
   int refusals = 0;
   const auto main = [&]() -> net::Task<> {

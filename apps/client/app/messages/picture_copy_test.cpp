@@ -8,6 +8,8 @@
 #include "app/messages/picture_copy.h"
 #include "app/toasts.h"
 #include "base/files.h"
+#include "imaging/encode.h"
+#include "media/decoding/helper.h"
 #include "testing/client.h"
 #include "testing/signed_in.h"
 
@@ -33,6 +35,17 @@ TEST_CASE("a picture that can't be loaded is told once") {
   client.screen.frames(3, [&](toolkit::Context& ctx) { finish_picture_copies(client.app, ctx); });
   REQUIRE(client.app.state<Toasts>().list.size() == 1);
   CHECK(client.app.state<Toasts>().list[0].text.shown() == "Couldn't load that image.");
+}
+
+TEST_CASE("a picture is copied only if the sandbox can decode it") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const auto sandbox = std::make_shared<decoding::Helper>();
+  decoding::offer(sandbox);
+  sandbox->stop();
+  ana.app.ctx().put_bytes("bytes://photo", imaging::encode_png({2, 2}).value());
+  copy_picture(ana.app, "bytes://photo");
+  CHECK(server.until([&] { return ana.screen.painted("Couldn't copy that image: the program is closing"); }));
 }
 
 TEST_CASE("a picture that doesn't fit on the disk leaves the file that it was to replace") {
