@@ -48,6 +48,15 @@ TEST_CASE_FIXTURE(Computer, "keyring: two clients on one computer keep each othe
   CHECK(next.shows("Leeks"));
 }
 
+TEST_CASE_FIXTURE(Computer, "keyring: what was typed some seconds ago outlasts a crash" * doctest::skip()) {
+  testing::SignedIn ana{server, "ana"};
+  ana.type("Onions");
+  CHECK(server.until([&] {
+    ana.frame();
+    return drafts::load({server.world.address, server.person("ana").id}).value_or("").contains("Onions");
+  }));
+}
+
 // The service marks everything above a new message as read.
 TEST_CASE_FIXTURE(Computer,
                   "keyring: a message waits until the client knows what came since its last run" * doctest::skip()) {
@@ -95,6 +104,18 @@ TEST_CASE_FIXTURE(Computer,
     REQUIRE(screen.find("Mute"));
     CHECK(screen.find("Mute")->value == "on");
   });
+}
+
+TEST_CASE_FIXTURE(Computer, "keyring: a login that the service replaces is kept for the next start" * doctest::skip()) {
+  discord::testing::Person& person = server.person("ana");
+  server.gateway.mutate = [&](const json::Value& sent) {
+    if (!sent.has("resume_gateway_url")) return sent;
+    person.token = "a new one";
+    return discord::testing::merged(sent, json::object({{"auth_token", person.token}}));
+  };
+  const testing::SignedIn ana{server, "ana"};
+  secret_store::wait_until_done();
+  CHECK(accounts::login({server.world.address, person.id}) == person.token);
 }
 
 TEST_CASE_FIXTURE(Computer, "keyring: logging out asks about drafts, ends the login, and leaves nothing of it here" *

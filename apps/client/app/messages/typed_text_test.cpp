@@ -19,7 +19,7 @@
 namespace {
 
 using discord::model::Snowflake;
-using discord::testing::Channel, discord::testing::Fault;
+using discord::testing::Channel, discord::testing::Fate, discord::testing::Fault, discord::testing::Seen;
 using discord::testing::GENERAL, discord::testing::KITCHEN, discord::testing::RECIPES;
 using json::list, json::object;
 using toolkit::Key;
@@ -287,6 +287,21 @@ TEST_CASE_FIXTURE(Scene,
   dan.settle();
   dan.type(" and eggs");
   CHECK(draft(GENERAL) == "soup with milk and eggs");
+}
+
+TEST_CASE_FIXTURE(Scene, "typed text: an edit returns to the message box if its message is deleted before it arrives") {
+  dan.type("soup");
+  dan.key(Key::Enter);
+  dan.key(Key::ArrowUp);
+  dan.type(" with milk");
+  server.weather = [](const Seen& seen) { return seen.method == "PATCH" ? Fate::LateRequest : Fate::Fine; };
+  dan.key(Key::Enter);
+  const json::Value message = server.channel(GENERAL).messages.back();
+  server.ask("ana", "DELETE", "/channels/" + to_string(GENERAL) + "/messages/" + std::string(message["id"].text()));
+  dan.settle();
+  server.release();
+  dan.settle();
+  CHECK(draft(GENERAL) == "soup with milk");
 }
 
 TEST_CASE_FIXTURE(Scene, "typed text: Enter that was to save an edit sends nothing when somebody deletes its message") {
