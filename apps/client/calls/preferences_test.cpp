@@ -5,6 +5,7 @@
 #include "platform/capture/testing/x11_desktop.h"
 #include "platform/global_keys.h"
 #include "platform/sound_server_test.h"
+#include "testing/made_clock.h"
 #include "voice/call/controls.h"
 
 using namespace calls_test;
@@ -61,7 +62,7 @@ TEST_CASE("voice preferences: who is muted at one server is heard at another, wh
   files::remove_tree(file);
 }
 
-TEST_CASE("push to talk: the microphone is open while the key is held, wherever the focus is") {
+TEST_CASE("push to talk: the microphone is open while the key is held, and no longer, wherever the focus is") {
   struct Case {
     uint32_t key;
     const char *down, *up;
@@ -69,6 +70,15 @@ TEST_CASE("push to talk: the microphone is open while the key is held, wherever 
   using voice::TransmitMode;
   const auto becomes = [](TransmitMode mode) {
     return sound_test::comes_true([=] { return voice::controls().transmit == mode; });
+  };
+  // On a made clock, since a busy machine notices the release late.
+  const auto closes_within_a_second = [] {
+    testing::MadeClock clock;
+    for (int i = 0; i < 1000 && voice::controls().transmit != TransmitMode::KeyUp; ++i) {
+      clock.pass(1ms);
+      std::this_thread::sleep_for(10ms);
+    }
+    return voice::controls().transmit == TransmitMode::KeyUp;
   };
   capture::testing::X11Desktop desktop({64, 64});
   Caller me;
@@ -87,7 +97,7 @@ TEST_CASE("push to talk: the microphone is open while the key is held, wherever 
     CHECK(becomes(TransmitMode::KeyHeld));
     CHECK(global_keys::Keyboard().held_key() == key);
     REQUIRE(std::system(up) == 0);
-    CHECK(becomes(TransmitMode::KeyUp));
+    CHECK(closes_within_a_second());
   }
 
   REQUIRE(std::system("xdotool mousedown 8") == 0);

@@ -209,6 +209,16 @@ TEST_CASE_FIXTURE(Room,
   CHECK(clear_frames == 0);
 }
 
+TEST_CASE_FIXTURE(Room, "engine: a screen that is shared without its sound is seen, and not heard") {
+  join({&ana, &ben});
+  const ShareWish silent{.source_id = "display:1", .with_audio = false};
+  const auto stream = ana.call->go_live(ana.login(STREAM, STREAM - 1), silent, Events());
+  const auto view = ben.watch(STREAM, Events());
+  CHECK(Member::sees_moving([&] { return view->latest(); }));
+  CHECK(ben.hears({ana.voice()}));
+  CHECK(ben.loudest_ever(ana.desktop_tone()) < NOT_THERE);
+}
+
 TEST_CASE_FIXTURE(Room, "engine: what can't begin, or loses its screen, ends with the reason") {
   ana.call = ana.engine->make_call({}, [] {});
   ana.call->connect({.endpoint = "evil.example", .user = ana.user}, ana.events);

@@ -47,6 +47,12 @@ TEST_CASE_FIXTURE(Fixture, "what one types goes to the message box, and Enter se
   CHECK_FALSE(client.has_sent<commands::SendTyping>());
 }
 
+TEST_CASE_FIXTURE(Fixture, "with SilentTyping, others don't see that the user is typing") {
+  app::plugin_host(client.app).entries.push_back({.plugin = &plindor::plugins::SILENT_TYPING, .enabled = true});
+  type("ping");
+  CHECK_FALSE(client.has_sent<commands::SendTyping>());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a dropped file is attached, but not while a dialog or the login screen hides the channel") {
   const auto drop = [&] {
     client.screen.drop_files({{.name = "menu.txt", .bytes = std::make_shared<const std::string>("soup")}});

@@ -2,8 +2,9 @@
 
 #include "app/navigation.h"
 #include "store/channels.h"
-#include "testing/signed_in.h"
+#include "testing/clicks.h"
 #include "ui/group_dm/invite_dialog.h"
+#include "ui/group_dm/leave_dialog.h"
 
 namespace {
 
@@ -89,6 +90,22 @@ TEST_CASE("group DM: a group that is made after its dialog was closed leaves the
   ui::group_dm::open_new_message(ana.app);
   server.release();
   CHECK(ana.shows("New Message"));
+}
+
+TEST_CASE("group DM: the others are told who has left, unless that was to be silent") {
+  for (const bool is_silent : {false, true}) {
+    testing::Server server;
+    testing::SignedIn ana{server, "ana"};
+    const json::Value others = json::list({to_string(server.person("ben").id), to_string(server.person("cleo").id)});
+    const auto group = server.ask("ana", "POST", "/users/@me/channels", json::object({{"recipients", others}}));
+    ana.settle();
+    const Snowflake id = *discord::model::id_from(group.body["id"]);
+    ui::group_dm::ask_to_leave(ana.app, id);
+    ana.settle();
+    if (is_silent) ana.click("Leave without notifying other members");
+    testing::click_last(ana, "Leave Group");
+    CHECK(server.channel(id).messages.empty() == is_silent);
+  }
 }
 
 }
