@@ -21,6 +21,7 @@ struct Deleting {
 TEST_CASE_FIXTURE(Deleting, "deleting a server: only with its exact name, and then the window closes") {
   ana.type("workshop");
   ana.key(toolkit::Key::Enter);
+  testing::click_last(ana, "Delete Server");
   REQUIRE(server.world.guilds.contains(WORKSHOP));
 
   ana.key(toolkit::Key::A, {.ctrl = true});

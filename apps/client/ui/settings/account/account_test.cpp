@@ -78,6 +78,14 @@ TEST_CASE("account: the e-mail address is hidden until revealed or while streami
   CHECK(page.me.shows("new@example.org"));
 }
 
+TEST_CASE("account: a new password that was mistyped once isn't taken") {
+  Page page("ana", "ACCOUNT");
+  const std::string old_token = page.server.person("ana").token;
+  page.me.click("Password: Edit");
+  page.fill({"ana", "long enough", "long enuogh"});
+  CHECK(page.server.person("ana").token == old_token);
+}
+
 TEST_CASE("account: the token of a new password is taken over") {
   Page page("ana", "ACCOUNT");
   const std::string old_token = page.me.app.state<app::Session>().token;
@@ -111,9 +119,12 @@ TEST_CASE(
   CHECK(page.me.app.state<app::Session>().token == page.server.person("ana").token);
 }
 
-TEST_CASE("account: logging a device out asks for the password") {
+TEST_CASE("account: logging a device out asks for the password, and its place is hidden while streaming") {
   Page page("ana", "ACCOUNT");
   page.me.click("Logged-in Devices: Show");
+  CHECK(page.me.shows("Lisbon"));
+  page.me.app.state<prefs::StreamerMode>().streamer_mode = true;
+  CHECK_FALSE(page.me.shows("Lisbon"));
   page.me.click("Android · Mobile: Log Out");
   page.me.click("Yes, Log Out");
   page.fill({"ana"});
