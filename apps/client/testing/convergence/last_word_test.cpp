@@ -276,6 +276,7 @@ TEST_CASE_FIXTURE(LastWord, "strangers' requests are asked about one after the o
   app::change_friendship(ana.app, dan, true, "Friends");
   app::change_friendship(ana.app, finn, true, "Friends");
   pass(5s);
+  CHECK(server.seen("/users/@me/relationships/").back().body == "{}");  // not confirmed yet
   for (const char* name : {"Dan Okafor", "finn"}) {
     REQUIRE(ana.shows("Accept friend request?"));
     CHECK(ana.shows(name));

@@ -17,6 +17,7 @@
 #include "store/relationships.h"
 #include "testing/convergence/lost_line.h"
 #include "ui/guild_pages/guild_pages.h"
+#include "ui/moderation/dialogs.h"
 
 // A request whose answer is lost may have been carried out: that is neither a success nor a refusal.
 namespace {
@@ -255,4 +256,21 @@ TEST_CASE_FIXTURE(Losses, "a Boost that was given isn't called failed, since its
   pass(3s);
   CHECK(ana.shows("Boosted! Thanks for supporting this server."));
   CHECK(errors() == 0);
+}
+
+TEST_CASE_FIXTURE(Losses, "a kick whose answer was lost doesn't hit a member who has come back since") {
+  const store::Snowflake ben = server.person("ben").id;
+  auto& members = server.guild(KITCHEN).members;
+  const json::Value member = members.at(ben);
+  ui::moderation::ask_to_kick(ana.app, {KITCHEN, {.id = ben, .username = "ben"}});
+  server.settle();
+  lose("/", Fate::LostAnswer);
+  be_cut_off(30);
+  ana.click("Kick");
+  pass(20s);
+  REQUIRE_FALSE(members.contains(ben));
+  members[ben] = member;
+  server.weather = {};
+  pass(5min);
+  CHECK(members.contains(ben));
 }
