@@ -3,7 +3,10 @@
 #include "app/messages/drafts.h"
 #include "app/navigation.h"
 #include "backend/commands/requests.h"
+#include "discord/testing/audit.h"
 #include "discord/testing/edits.h"
+#include "discord/testing/permissions.h"
+#include "discord/testing/voice_states.h"
 #include "store/members.h"
 #include "store/users.h"
 #include "testing/client.h"
@@ -101,8 +104,10 @@ TEST_CASE("a member is timed out, let off, refused a role and kicked") {
   };
 
   choose("Timeout ben");
+  ana.type("burnt the soup");
   ana.click("1 hour");
   ana.click("Timeout");
+  CHECK(server.guild(KITCHEN).collections[discord::testing::AUDIT_LOG].back()["reason"].text() == "burnt the soup");
   CHECK(ana.shows("ben timed out"));
   CHECK(timed_out.shows("You are timed out until"));
   choose("Remove timeout from ben");
@@ -144,6 +149,29 @@ TEST_CASE("bans and timeouts go by the service's clock, though this computer's i
   CHECK(ben.shows("You are timed out until"));
   const testing::ServiceAhead later(4h);
   CHECK(ben.shows("Message #general"));
+}
+
+TEST_CASE("a member's menu offers what the user's rights allow, and nothing else") {
+  using namespace discord::testing;
+  constexpr std::pair<Permission, const char*> ENTRIES[] = {
+      {KICK_MEMBERS, "Kick ben"},        {BAN_MEMBERS, "Ban ben"},      {MODERATE_MEMBERS, "Timeout ben"},
+      {MANAGE_ROLES, "Roles"},           {MUTE_MEMBERS, "Server Mute"}, {MANAGE_NICKNAMES, "Change Nickname"},
+      {DEAFEN_MEMBERS, "Server Deafen"}, {MOVE_MEMBERS, "Disconnect"}};
+  ::testing::Server server;
+  ::testing::SignedIn cleo{server, "cleo"};
+  const Snowflake ben = server.person("ben").id;
+  join_voice(server.world, server.channel(discord::testing::LOUNGE), ben);
+  for (const auto& [right, own] : ENTRIES) {
+    CAPTURE(std::string(own));
+    server.ask("ana", "PATCH", "/guilds/100/roles/101", json::object({{"permissions", permission_bits({right})}}));
+    member_menu::open(cleo.app, {KITCHEN, {.id = ben, .username = "ben"}}, {200, 20});
+    server.settle();
+    for (const auto& [_, entry] : ENTRIES) {
+      CAPTURE(std::string(entry));
+      CHECK((cleo.screen.find(entry) != nullptr) == (entry == own));
+    }
+    cleo.key(Key::Escape);
+  }
 }
 
 TEST_CASE("a refused kick keeps its dialog and the typed reason") {

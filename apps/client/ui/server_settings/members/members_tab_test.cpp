@@ -162,7 +162,9 @@ TEST_CASE_FIXTURE(MembersTab, "members tab: pruning counts first, and needs some
   click_last(ana, "Prune");
   CHECK(ana.shows("Pruned 1 member"));
   CHECK(ana.shows("Showing 4 members"));
-  CHECK(server.guild(KITCHEN).collections[AUDIT_LOG].back()["action_type"].integer() == 21);
+  const json::Value& entry = server.guild(KITCHEN).collections[AUDIT_LOG].back();
+  CHECK(entry["action_type"].integer() == 21);
+  CHECK(entry["options"]["delete_member_days"].text() == "1");
 }
 
 TEST_CASE("members tab: who may kick but not manage the server can't prune") {
