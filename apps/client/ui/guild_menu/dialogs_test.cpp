@@ -47,11 +47,22 @@ TEST_CASE_FIXTURE(Kitchen, "notification settings and a channel's override reach
   ana.click("# general");
   CHECK(store::channel_notifications(elsewhere.app.store(), general).level == notification_level::ONLY_MENTIONS);
   scroll_down();
-  ana.click("# general: Mute");
-  CHECK(store::channel_muted(elsewhere.app.store(), general));
+  for (const bool is_muted : {true, false, true}) {
+    ana.click("# general: Mute");
+    CHECK(store::channel_muted(elsewhere.app.store(), general) == is_muted);
+  }
   ana.click("Remove notification override for # general");
   CHECK_FALSE(store::channel_muted(elsewhere.app.store(), general));
   CHECK_FALSE(store::channel_notifications(elsewhere.app.store(), general).level);
+}
+
+TEST_CASE_FIXTURE(Kitchen, "a channel that is muted for an hour isn't muted for good") {
+  ana.right_click("general");
+  ana.click("Mute Channel");
+  ana.click("For 1 Hour");
+  const std::string& until = store::channel_notifications(elsewhere.app.store(), general).muted_until;
+  CHECK(until > discord::testing::timestamp(1800));
+  CHECK(until < discord::testing::timestamp(5400));
 }
 
 TEST_CASE_FIXTURE(Kitchen, "a privacy switch changes this server's entry and keeps the others") {

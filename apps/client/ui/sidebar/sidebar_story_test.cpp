@@ -14,6 +14,7 @@
 #include "testing/signed_in.h"
 #include "ui/server/server_dialogs.h"
 #include "ui/sidebar/channel_order.h"
+#include "ui/sidebar/dm_menu.h"
 
 namespace {
 
@@ -190,6 +191,33 @@ TEST_CASE("a server without a text channel invites to its voice channel") {
   ana.click("Invite People");
   REQUIRE(app::offered_invite(ana.app));
   CHECK(app::offered_invite(ana.app)->channel == LOUNGE);
+}
+
+TEST_CASE("a channel that is made from another one's menu is in the same category") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.right_click("general");
+  ana.click("Create Text Channel");
+  ana.type("sauces");
+  ana.key(toolkit::Key::Enter);
+  ana.screen.advance(1);  // a closed dialog fades
+  ana.click("sauces");
+  const Channel& made = server.channel(*app::place(ana.app).channel);
+  CHECK(made.record["name"].text() == "sauces");
+  CHECK(made.record["parent_id"] == TEXT_CHANNELS);
+}
+
+TEST_CASE("a conversation is pinned by its menu, and unpinned again") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  const json::Value people = json::object({{"recipients", json::list({server.person("dan").id})}});
+  const Snowflake conversation = id_of(server.ask("ana", "POST", "/users/@me/channels", people).body["id"]);
+  ana.click("Direct Messages");
+  for (const bool is_pinned : {true, false}) {
+    ana.right_click("Dan Okafor");
+    ana.click(is_pinned ? "Pin" : "Unpin");
+    CHECK(ui::sidebar::dm_menu::is_pinned(ana.app.store(), conversation) == is_pinned);
+  }
 }
 
 TEST_CASE("a conversation that can't be closed stays, and the reason is told") {
