@@ -1,10 +1,11 @@
 #include <doctest/doctest.h>
 
+#include "app/account/session.h"
 #include "backend/commands/presence.h"
 #include "local/accounts.h"
+#include "testing/clicks.h"
 #include "testing/client.h"
 #include "testing/heard.h"
-#include "testing/signed_in.h"
 #include "ui/accounts/custom_status.h"
 #include "ui/accounts/manage_accounts.h"
 #include "ui/accounts/own_popout.h"
@@ -51,6 +52,17 @@ TEST_CASE("manage accounts: whoever hears it is told whose menu signs out whom")
   const std::string heard = testing::heard(ana);
   CHECK(heard.contains("More | ana\n"));
   CHECK(heard.contains("More | ben\n"));
+}
+
+TEST_CASE("manage accounts: a user who logs another account out stays signed in") {
+  testing::Server server;
+  testing::SignedIn ana{server, "ana"};
+  ana.app.state<::accounts::Saved>().list = {{.id = {"", Snowflake{2}}, .username = "ben"}};
+  manage_accounts::open(ana.app);
+  server.settle();
+  testing::click_last(ana, "More");
+  ana.click("Log out");
+  CHECK(ana.app.state<app::Session>().wanted);
 }
 
 TEST_CASE("custom status: what is typed goes out, the emoji stays until all is cleared") {

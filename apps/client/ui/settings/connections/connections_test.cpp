@@ -1,7 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "app/wishes/settings.h"
-#include "testing/signed_in.h"
+#include "testing/clicks.h"
 
 namespace {
 
@@ -72,6 +72,14 @@ TEST_CASE_FIXTURE(ConnectedApps, "connections: a refused switch goes back, and u
   CHECK(linked().size() == 1);
   ana.click("Unlink");
   CHECK(linked().empty());
+}
+
+TEST_CASE_FIXTURE(ConnectedApps, "connections: an app loses its access only with a second click") {
+  const auto& apps = server.person("ana").collections["authorisations"];
+  testing::scroll_and_click(ana, "Deauthorize");
+  CHECK(apps.size() == 1);
+  ana.click("Click again to confirm");
+  CHECK(apps.empty());
 }
 
 }
