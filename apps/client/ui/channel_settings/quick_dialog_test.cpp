@@ -17,6 +17,7 @@ TEST_CASE("a group's new name survives a refusal, and only it is sent") {
   REQUIRE(group != conversations.end());
   app::wishes::OpenChannelSettings{*group}(client.app);
   client.screen.frames(4, draw);
+  CHECK_FALSE(client.screen.find("Delete Channel"));  // this would mean leaving the group
   client.screen.type("!");
   client.screen.frames(2, draw);
   for (int attempt = 0; attempt < 2; ++attempt) {

@@ -47,6 +47,8 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   ana.type("Yes please ");
   ana.click("Add another answer");
   ana.type(" Not today");
+  ana.click("24 hours");
+  ana.click("8 hours");
   ana.click("Allow Multiple Answers");
   if (const char* folder = std::getenv("PICTURES")) ana.save_picture(std::string(folder) + "/poll.png");
 
@@ -63,13 +65,13 @@ TEST_CASE_FIXTURE(Poller, "a poll is written by keyboard, survives a refusal, an
   REQUIRE(posted.size() == 2);
   CHECK(json::to_text(posted[1]["poll"]) ==
         R"({"allow_multiselect":true,"answers":[{"poll_media":{"emoji":{"name":"🐙"},"text":"Yes please"}},)"
-        R"({"poll_media":{"text":"Not today"}}],"duration":24,"layout_type":1,"question":{"text":"Soup?"}})");
+        R"({"poll_media":{"text":"Not today"}}],"duration":8,"layout_type":1,"question":{"text":"Soup?"}})");
 
-  ben.click("Not today");
+  for (const char* answer : {"Yes please", "Not today"}) ben.click(answer);
   ben.click("Vote");
   const json::Value& counts = server.channel(GENERAL).messages.back()["poll"]["results"]["answer_counts"];
   REQUIRE(counts.items().size() == 2);
-  CHECK(counts.items()[1]["count"].integer() == 1);
+  for (const json::Value& each : counts.items()) CHECK(each["count"].integer() == 1);
 
   ::testing::SignedIn ben_again{server, "ben"};
   CHECK(ben_again.shows("Remove Vote"));

@@ -244,6 +244,18 @@ TEST_CASE("a button asks its application once, and tells when that failed") {
   CHECK_FALSE(interactions::has_failed(screen.client.app, {99}));
 }
 
+TEST_CASE("a button that is a link opens its page") {
+  Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
+                R"("components":[{"type":1,"components":[{"type":2,"style":5,"label":"Recipe",)"
+                R"("url":"https://example.com/soup"}]}]})");
+  std::string opened;
+  screen.client.screen.click("Recipe", [&](Context& ctx) {
+    screen.draw(ctx);
+    if (const auto& link = ctx.output().open_url) opened = link->url;
+  });
+  CHECK(opened == "https://example.com/soup");
+}
+
 TEST_CASE("a button waits no longer for a form that can't be read") {
   Screen screen(R"({"id":"99","channel_id":"14","author":{"id":"1004","username":"bot"},"timestamp":"","content":"",)"
                 R"("components":[{"type":2,"style":1,"label":"Survey","custom_id":"survey"}]})");

@@ -165,6 +165,7 @@ TEST_CASE("a sticker arrives, and is the first to be offered again") {
   CHECK_FALSE(reply.message);
   const auto* history = store::history(ben.app.store(), discord::testing::GENERAL);
   REQUIRE(history->messages.back().sticker_items.size() == 1);
+  CHECK(history->messages.back().message_reference);
   dan.click("Open sticker picker");
   CHECK(dan.shows("Frequently Used"));
 }

@@ -37,6 +37,7 @@ TEST_CASE("search: filters become ids and bounds, or a sentence that says what i
   CHECK(filter.has == std::vector<std::string>{"snapshot"});
   CHECK(filter.pinned == true);
 
+  CHECK(resolve("mentions:ben")->mentions == std::vector{server.person("ben").id});
   CHECK(resolve("during:2024/03/05")->min_id == midnight(5));
   CHECK(resolve("during:2024/03/05")->max_id == midnight(6));
   CHECK(resolve("after:2024-03-05")->min_id == midnight(6));

@@ -47,6 +47,25 @@ TEST_CASE("the menu of a message that is being sent stays as it is when that has
   CHECK(ana.shows("Are you sure you want to delete this message?"));
 }
 
+TEST_CASE("a message is pinned by its menu, and unpinned again") {
+  const struct {
+    const char *entry, *answer;
+    bool is_pinned;
+  } STEPS[] = {{"Pin Message", "Oh yeah. Pin it", true}, {"Unpin Message", "Remove it please!", false}};
+  ::testing::Server server;
+  ::testing::SignedIn ana{server, "ana"};
+  ana.type("Only crumbs.");
+  ana.key(Key::Enter);
+  const auto& messages = server.channel(discord::testing::GENERAL).messages;
+  const size_t place = messages.size() - 1;
+  for (const auto& [entry, answer, is_pinned] : STEPS) {
+    ana.right_click("Only crumbs.");
+    ana.click(entry);
+    ana.click(answer);
+    CHECK(messages[place]["pinned"].boolean() == is_pinned);
+  }
+}
+
 TEST_CASE("what the service refuses isn't offered") {
   using namespace discord::testing;
   ::testing::Server server;
