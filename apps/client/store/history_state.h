@@ -39,7 +39,7 @@ struct HistoryState {
 
   std::vector<Message> messages;  // ascending ids; my copies of messages that the server hasn't confirmed come last
   Live live = Live::None;
-  Snowflake gap;             // messages may be missing after this one; 0: none are
+  Snowflake place_end;       // the place's last message, after which others may be missing; 0: there is no place
   bool has_more = false;     // older messages exist
   bool hides_older = false;  // they may exist, but I have no right to read them
   std::string load_error;    // why the last page failed; stays until one arrives

@@ -42,7 +42,7 @@ class Story {
       set_reading_place(store_, DM, {1000 + below(newest_ - 999)});
       ask(ask_for_place(store_, DM), "middle");
     }
-    if (lot == 8 && list->gap.value) ask(ask_to_fill_gap(store_, DM), "gap");
+    if (lot == 8 && list->place_end.value) ask(ask_to_fill_gap(store_, DM), "gap");
   }
 
   // Empty, or what is wrong with a list that says it is complete.

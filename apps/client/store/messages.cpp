@@ -150,23 +150,23 @@ void insert_page(std::vector<Message>& messages, std::vector<Message> page) {
 void take_in(HistoryState& history, const PageQuestion& question, const Range& range, std::vector<Message> page,
              bool is_full) {
   const bool is_newest = question.is_for_newest();
-  if (is_newest && !history.is_scrolled_up()) history.gap = {};
-  const bool meets_end = range.to > history.gap && history.covers(range.to);
+  if (is_newest && !history.is_scrolled_up()) history.place_end = {};
+  const bool meets_end = range.to > history.place_end && history.covers(range.to);
   Range replaced = range;
-  if (is_newest) replaced.from = std::min(range.from, Snowflake{history.gap.value + 1});
-  if (question.around) replaced = {{}, std::max(range.to, history.gap)};
+  if (is_newest) replaced.from = std::min(range.from, Snowflake{history.place_end.value + 1});
+  if (question.around) replaced = {{}, std::max(range.to, history.place_end)};
   let_go(history, [&](const Message& known) {
     return replaced.has(known.id) || std::ranges::count(page, known.id, &Message::id);
   });
   insert_page(history.messages, std::move(page));
 
   // If the old place reaches up to the newest page, no id is left between them, and has_gap() is false.
-  if (is_newest) history.gap = std::min(history.gap, Snowflake{range.from.value - 1});
-  if (question.around || question.after) history.gap = meets_end ? Snowflake{} : range.to;
-  if (history.gap < oldest_confirmed(history.messages)) history.gap = {};  // there is no place
-  history.live = is_newest && history.gap.value ? Live::End : Live::All;
+  if (is_newest) history.place_end = std::min(history.place_end, Snowflake{range.from.value - 1});
+  if (question.around || question.after) history.place_end = meets_end ? Snowflake{} : range.to;
+  if (history.place_end < oldest_confirmed(history.messages)) history.place_end = {};  // there is no place
+  history.live = is_newest && history.place_end.value ? Live::End : Live::All;
   if (question.around) history.has_more = range.from.value && range.from < *question.around;
-  if (question.before || (is_newest && !history.gap.value)) history.has_more = is_full;
+  if (question.before || (is_newest && !history.place_end.value)) history.has_more = is_full;
   if (is_newest) history.read_at = Clock::now();
 }
 
@@ -248,21 +248,22 @@ bool may_go(const HistoryState& history) {
 }
 
 bool HistoryState::has_gap() const {
-  const auto behind = std::ranges::upper_bound(messages, gap, {}, &Message::id);
-  return gap.value && behind != messages.end() && !is_mine_alone(*behind) && behind->id.value > gap.value + 1;
+  const auto behind = std::ranges::upper_bound(messages, place_end, {}, &Message::id);
+  return place_end.value && behind != messages.end() && !is_mine_alone(*behind) &&
+         behind->id.value > place_end.value + 1;
 }
 
 bool HistoryState::covers(Snowflake message) const {
   if (!loaded()) return false;
-  const bool is_behind_gap = gap.value && message > gap;
-  const auto part = is_behind_gap ? std::ranges::upper_bound(messages, gap, {}, &Message::id) : messages.begin();
+  const bool is_of_end = place_end.value && message > place_end;
+  const auto part = is_of_end ? std::ranges::upper_bound(messages, place_end, {}, &Message::id) : messages.begin();
   const auto first = std::find_if_not(part, messages.end(), is_mine_alone);
-  return (first != messages.end() && first->id <= message) || !(is_behind_gap || has_more || hides_older);
+  return (first != messages.end() && first->id <= message) || !(is_of_end || has_more || hides_older);
 }
 
 bool HistoryState::has_all_after(Snowflake message) const {
   const Snowflake next{message.value + 1};
-  return is_live() && next > gap && covers(next);
+  return is_live() && next > place_end && covers(next);
 }
 
 bool HistoryState::lacks_place() const {
@@ -366,7 +367,7 @@ PageQuestion ask_for_older(Store& store, Snowflake channel) {
 }
 
 PageQuestion ask_to_fill_gap(Store& store, Snowflake channel) {
-  return ask(store, channel, {.after = history(store, channel)->gap});
+  return ask(store, channel, {.after = history(store, channel)->place_end});
 }
 
 PageQuestion ask_for_place(Store& store, Snowflake channel) {
@@ -448,7 +449,7 @@ void show_cached_messages(Store& store, Snowflake channel, std::vector<Message> 
   if (const auto& newer = history.messages; !newer.empty())
     std::erase_if(messages, [&](const Message& kept) { return kept.id >= newer.front().id; });
   insert_page(history.messages, std::move(messages));
-  history.gap = newest_confirmed(history.messages);
+  history.place_end = newest_confirmed(history.messages);
   history.live = Live::Cached;
   history.has_more = true;
 }
@@ -479,10 +480,10 @@ void set_reading_place(Store& store, Snowflake channel, Snowflake message) {
   history->reads_at = message;
   if (!history->is_live()) return;
   if (message.value && !history->covers(message)) return history->asked.reset();  // a jump doesn't wait for other pages
-  if (!history->gap.value || (message.value && message <= history->gap)) return;
+  if (!history->place_end.value || (message.value && message <= history->place_end)) return;
   keep_first_message(writer, channel, *history);
-  let_go(*history, [&](const Message& known) { return known.id <= history->gap; });
-  history->gap = {};
+  let_go(*history, [&](const Message& known) { return known.id <= history->place_end; });
+  history->place_end = {};
   history->has_more = true;
   history->live = Live::All;
   history->asked.reset();  // for the place
@@ -564,7 +565,7 @@ void remove_message(Store& store, Snowflake channel, Snowflake id, AsOf as_of) {
 
 void freeze(HistoryState& history) {
   if (history.is_live()) {
-    if (!history.has_gap()) history.gap = newest_confirmed(history.messages);
+    if (!history.has_gap()) history.place_end = newest_confirmed(history.messages);
     history.live = Live::Old;
   }
   history.asked.reset();

@@ -197,9 +197,9 @@ TEST_CASE("whoever reads further up has the end read anew, then that place, and 
   CHECK(message(store, DM, {130}));  // as it was before
   apply_message_page(store, DM, ask_around(store, 130), page(179, 100));
   CHECK_FALSE(list.lacks_place());
-  CHECK(list.gap == Snowflake{179});
+  CHECK(list.place_end == Snowflake{179});
   CHECK(list.messages.size() == 150);
-  for (uint64_t last = 229; list.gap.value; last += 50)
+  for (uint64_t last = 229; list.place_end.value; last += 50)
     apply_message_page(store, DM, ask_to_fill_gap(store, DM), page(last, 50));
   CHECK(list.messages.size() == 321);
 }
@@ -326,7 +326,7 @@ TEST_CASE("a user who reads further up in the messages from disk keeps their pla
   CHECK_FALSE(history(store, DM)->has_gap());
   apply_message_page(store, DM, ask_around(store, 160), page(209, 100));
   CHECK(history(store, DM)->messages.size() == 101);
-  CHECK(history(store, DM)->gap == Snowflake{});
+  CHECK(history(store, DM)->place_end == Snowflake{});
 }
 
 TEST_CASE("long lists lose their oldest messages, but none of today's and none while one reads further up") {

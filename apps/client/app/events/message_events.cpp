@@ -29,7 +29,7 @@ void keep_for_next_time(App& app, Snowflake channel) {
   const auto& session = app.state<Session>();
   const store::HistoryState* history = store::history(app.store(), channel);
   if (session.demo || !session.account || !history || history->loading()) return;
-  if (!history->is_live() || history->gap.value) return;
+  if (!history->is_live() || history->place_end.value) return;
   message_cache::save(*session.account, channel, history->messages, store::local_midnight_snowflake());
 }
 

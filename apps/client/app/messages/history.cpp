@@ -76,9 +76,9 @@ void look_behind_read(const store::Store& store, const store::HistoryState& hist
   const auto unread = std::ranges::find_if(history.messages, [&](const store::Message& message) {
     return message.id > *orders.jump && !store::is_me(store, message.author.id);
   });
-  const bool may_be_in_gap = history.has_gap() && *orders.jump <= history.gap;
-  if (may_be_in_gap && (unread == history.messages.end() || unread->id > history.gap))
-    return (void)(orders.jump = Snowflake{history.gap.value + 1});  // what follows there is loaded first
+  const bool may_be_in_gap = history.has_gap() && *orders.jump <= history.place_end;
+  if (may_be_in_gap && (unread == history.messages.end() || unread->id > history.place_end))
+    return (void)(orders.jump = Snowflake{history.place_end.value + 1});  // what follows there is loaded first
   if (unread != history.messages.end()) orders.jump = unread->id;
   orders.jump_leads_behind = false;
 }
@@ -185,7 +185,7 @@ void history_arrived(App& app, Snowflake channel) {
   if (place(app).channel == channel) go_on_jumping(app, channel);
   // Loads all of today, so that a user who looks through the day needn't wait at the list's beginning.
   const store::HistoryState* history = store::history(app.store(), channel);
-  if (!history || !history->has_more || history->gap.value || !history->load_error.empty()) return;
+  if (!history || !history->has_more || history->place_end.value || !history->load_error.empty()) return;
   const auto& messages = history->messages;
   if (messages.size() < ENOUGH_OF_TODAY && !messages.empty() && messages[0].id >= store::local_midnight_snowflake())
     load_further(app, channel, false);

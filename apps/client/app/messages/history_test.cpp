@@ -203,7 +203,7 @@ TEST_CASE_FIXTURE(LongTalk, "what is new at the end is read there while a jump w
 TEST_CASE_FIXTURE(LongTalk, "a message behind a gap is marked as unread without those that are missing") {
   jump_to(ADDRESS);
   look_around();
-  const Snowflake last = list().gap;
+  const Snowflake last = list().place_end;
   app::mark_unread_from(ana.app, GENERAL, std::ranges::upper_bound(list().messages, last, {}, &store::Message::id)->id);
   server.settle();
   const auto asked = server.seen("/channels/111/messages");
@@ -230,7 +230,7 @@ TEST_CASE_FIXTURE(LongTalk, "the wheel leads to the end though messages before i
 TEST_CASE_FIXTURE(LongTalk, "the bar of new messages leads into a gap") {
   jump_to(ADDRESS);
   look_around();
-  const auto first = std::ranges::upper_bound(said, list().gap);
+  const auto first = std::ranges::upper_bound(said, list().place_end);
   server.ask("ana", "POST", "/channels/111/messages/" + to_string(first[-1]) + "/ack",
              json::object({{"manual", true}, {"mention_count", 0}}));
   server.settle();
@@ -244,7 +244,7 @@ TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls quickly waits at a gap, and mi
   server.weather = [](const Seen& seen) { return seen.path.contains("after=") ? Fate::LateAnswer : Fate::Fine; };
   jump_to(ADDRESS);
   look_around();
-  const Snowflake last = list().gap;
+  const Snowflake last = list().place_end;
   ana.screen.move({700, 400});
   SUBCASE("with the wheel") {
     for (int i = 0; i < 240; ++i) {
@@ -258,7 +258,7 @@ TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls quickly waits at a gap, and mi
       ana.frame();
     }
   }
-  CHECK(list().gap == last);
+  CHECK(list().place_end == last);
   server.weather = {};
   server.release();
   pass(2s);
@@ -536,7 +536,7 @@ TEST_CASE_FIXTURE(LongTalk, "after several jumps, messages are missing in one pl
     if (message.id != *next) before_gaps.push_back(*std::prev(next));
     next = std::next(std::ranges::find(said, message.id));
   }
-  CHECK(before_gaps == std::vector{list().gap});
+  CHECK(before_gaps == std::vector{list().place_end});
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a jump to a message that is gone leaves its reader where they are, also far back") {

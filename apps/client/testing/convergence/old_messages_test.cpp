@@ -237,7 +237,7 @@ std::string list_holds_what_the_server_has(Walk& walk) {
   if (std::ranges::adjacent_find(known, std::greater_equal{}) != known.end()) return "the list isn't in order";
   if (!std::ranges::includes(all, known)) return "the list has a message that the server lacks";
   for (const Snowflake id : all) {
-    const bool must_be_there = list.covers(id) && (list.is_live() || id <= list.gap);
+    const bool must_be_there = list.covers(id) && (list.is_live() || id <= list.place_end);
     if (must_be_there && !std::ranges::binary_search(known, id)) return "messages are missing within the list";
   }
   return list.is_live() && known.back() != all.back() ? "a live list lacks the newest message" : "";

@@ -134,8 +134,8 @@ class MessageList {
   // at once.
   void find_gap() {
     const bool shows = history_.has_gap() && history_.is_scrolled_up();
-    if (!history_.gap.value || (history_.load_error.empty() && !shows)) return;
-    const auto behind = std::ranges::upper_bound(history_.messages, history_.gap, {}, &Message::id);
+    if (!history_.place_end.value || (history_.load_error.empty() && !shows)) return;
+    const auto behind = std::ranges::upper_bound(history_.messages, history_.place_end, {}, &Message::id);
     row_before_gap_ = row_above(size_t(behind - history_.messages.begin()));
   }
 
