@@ -24,6 +24,15 @@ using testing::LongTalk;
 
 constexpr int ADDRESS = 300;
 
+// Each line's place on the screen.
+std::map<std::string, float> lines_in_sight(testing::SignedIn& ana) {
+  std::map<std::string, float> lines;
+  for (const auto& text : ana.screen.texts())
+    if (text.text.starts_with("line ") && text.rect.min.y > 100 && text.rect.max.y < 700)
+      lines.emplace(text.text, text.rect.min.y);
+  return lines;
+}
+
 void post_poll(testing::SignedIn& ana) {
   ui::compose_tools::open_poll_dialog(ana.app, GENERAL);
   ana.settle();
@@ -302,26 +311,28 @@ TEST_CASE_FIXTURE(LongTalk, "a jump far back outlasts lost pages and a lost sess
 }
 
 TEST_CASE_FIXTURE(LongTalk, "nothing moves in front of a reader while a lost session is made up for") {
-  const auto lines_in_sight = [&] {
-    std::map<std::string, float> lines;
-    for (const auto& text : ana.screen.texts())
-      if (text.text.starts_with("line ") && text.rect.min.y > 100 && text.rect.max.y < 700)
-        lines.emplace(text.text, text.rect.min.y);
-    return lines;
-  };
   look_around();
   ana.screen.wheel({0, 900});
   look_around();
-  const auto before = lines_in_sight();
+  const auto before = lines_in_sight(ana);
   REQUIRE(before.size() > 10);
   server.gateway.forget();
   be_cut_off(1);
   for (int i = 0; i < 100; ++i) say("news.");
   for (int i = 0; i < 200; ++i) {
     pass(50ms, 50ms);
-    CHECK(lines_in_sight() == before);
+    CHECK(lines_in_sight(ana) == before);
   }
   CHECK(list().messages.back().content == "news.");
+}
+
+TEST_CASE_FIXTURE(LongTalk, "nothing moves in front of a reader though a message above was deleted meanwhile") {
+  jump_to(30);
+  look_around();
+  const auto before = lines_in_sight(ana);
+  lose_session([&] { server.ask("ben", "DELETE", "/channels/111/messages/" + to_string(said[5])); });
+  look_around();
+  CHECK(lines_in_sight(ana) == before);
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far back, after another account") {

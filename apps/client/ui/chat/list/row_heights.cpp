@@ -17,22 +17,10 @@ float guessed_height(const Message& message) {
   return height;
 }
 
-// Messages that come or go change the list's size or one of its ends. Only near its end can one take another's place:
-// the service's own message replaces the copy shown while it was sent.
-bool is_same_list(std::span<const Message> messages, const auto& rows) {
-  constexpr size_t NEWEST = 20;
-  if (messages.size() != rows.size()) return false;
-  if (messages.empty()) return true;
-  if (messages.front().id != rows.front().message) return false;
-  for (size_t i = messages.size() - std::min(messages.size(), NEWEST); i < rows.size(); ++i)
-    if (messages[i].id != rows[i].message) return false;
-  return true;
-}
-
 }
 
 void RowHeights::follow(std::span<const Message> messages) {
-  if (is_same_list(messages, rows_)) return;
+  if (std::ranges::equal(messages, rows_, {}, &Message::id, &Row::message)) return;
   std::vector<Row> rows;
   rows.reserve(messages.size());
   auto known = rows_.begin();
