@@ -480,7 +480,9 @@ void set_reading_place(Store& store, Snowflake channel, Snowflake message) {
   history->reads_at = message;
   if (!history->is_live()) return;
   if (message.value && !history->covers(message)) return history->asked.reset();  // a jump doesn't wait for other pages
-  if (!history->place_end.value || (message.value && message <= history->place_end)) return;
+  // While the place is to be loaded anew, it stays in sight.
+  const bool keeps_place = message.value && (message <= history->place_end || history->live == Live::End);
+  if (!history->place_end.value || keeps_place) return;
   keep_first_message(writer, channel, *history);
   let_go(*history, [&](const Message& known) { return known.id <= history->place_end; });
   history->place_end = {};

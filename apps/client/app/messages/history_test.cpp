@@ -335,6 +335,22 @@ TEST_CASE_FIXTURE(LongTalk, "nothing moves in front of a reader though a message
   CHECK(lines_in_sight(ana) == before);
 }
 
+TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls on before their place is loaded anew sees no lines vanish") {
+  look_around();
+  ana.screen.wheel({0, 1100});
+  look_around();
+  const size_t before = lines_in_sight(ana).size();
+  server.weather = [](const Seen& seen) {
+    return seen.path.contains("around=") || seen.path.contains("before=") ? Fate::LateAnswer : Fate::Fine;
+  };
+  lose_session([] {});
+  for (int i = 0; i < 12; ++i) {
+    ana.screen.wheel({0, -40});
+    pass(200ms, 50ms);
+    CHECK(lines_in_sight(ana).size() + 1 >= before);
+  }
+}
+
 TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far back, after another account") {
   jump_to(50);
   look_around();
