@@ -629,6 +629,28 @@ TEST_CASE_FIXTURE(LongTalk, "without a connection, a jump within the last run's 
   CHECK(requests == 0);
 }
 
+TEST_CASE_FIXTURE(LongTalk, "without a connection, the wheel leads over a gap that nothing can fill") {
+  be_cut_off(1000);
+  server.settle();
+  std::vector<store::Message> kept;
+  for (uint64_t i = 1; i <= 80; ++i) kept.push_back({.id = {i}, .content = "soup"});
+  store::show_cached_messages(ana.app.store(), RECIPES, std::move(kept));
+  ana.app.later([](app::App& app) { app::open_channel(app, RECIPES); });
+  ana.settle();
+  ana.type("mine is better");
+  ana.key(toolkit::Key::Enter);
+  pass(5s);
+  ana.screen.move({700, 400});
+  ana.screen.wheel({0, 600});
+  pass(5s);
+  REQUIRE_FALSE(ana.shows("mine is better"));
+  for (int i = 0; i < 10; ++i) {
+    ana.screen.wheel({0, -300});
+    pass(1s);
+  }
+  CHECK(ana.shows("mine is better"));
+}
+
 // Comes back to #general, where Ben has called her meanwhile. The place where she read isn't loaded yet.
 void come_back_far_back(LongTalk& talk) {
   talk.jump_to(50);

@@ -170,7 +170,8 @@ class MessageList {
   // loaded, so they stop at the gap, with the last message before it in view.
   float lowest_top(float rows_start, float top) const {
     const bool is_gap_ahead = row_before_gap_ && place_.anchor.row(rows_) <= *row_before_gap_;
-    if (!is_gap_ahead || !history_.load_error.empty()) return ENDLESS;
+    const bool is_offline = history_.from_cache() && !history_.loading();
+    if (!is_gap_ahead || is_offline || !history_.load_error.empty()) return ENDLESS;
     const float grey_lines = memory_.placeholder ? memory_.placeholder->height : 0;
     return std::max(top, rows_start + rows_.top(*row_before_gap_ + 1) - std::max(view_height_, grey_lines + 2 * BAR));
   }
