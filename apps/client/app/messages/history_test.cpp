@@ -4,7 +4,9 @@
 #include <fmt/format.h>
 
 #include "app/messages/chat_orders.h"
+#include "app/messages/drafts.h"
 #include "app/messages/history.h"
+#include "app/messages/message_actions.h"
 #include "app/messages/outbox.h"
 #include "app/messages/read_marks.h"
 #include "app/messages/send_message.h"
@@ -349,6 +351,43 @@ TEST_CASE_FIXTURE(LongTalk, "a reader who scrolls on before their place is loade
     pass(200ms, 50ms);
     CHECK(lines_in_sight(ana).size() + 1 >= before);
   }
+}
+
+TEST_CASE_FIXTURE(LongTalk, "a user who leaves an edit far back for the end types into the message box") {
+  ana.type("my words");
+  ana.key(toolkit::Key::Enter);
+  const Snowflake own = list().messages.back().id;
+  lose_session([&] {
+    for (int i = 0; i < 400; ++i) say("later.");
+  });
+  ana.app.later([=](app::App& app) { app::jump_to_message(app, GENERAL, own); });
+  pass(5s);
+  ana.app.later([=](app::App& app) { app::start_edit(app, GENERAL, own); });
+  ana.settle();
+  ana.type(" and more");
+  drag_scroll_bar(1);
+  look_around();
+  ana.type("hello");
+  CHECK(app::draft(ana.app, GENERAL).text == "hello");
+  CHECK(app::draft(ana.app, GENERAL).edits.at(own).text == "my words and more");
+}
+
+TEST_CASE_FIXTURE(LongTalk, "half an edit isn't posted while its message is missing after a lost session") {
+  ana.type("my words");
+  ana.key(toolkit::Key::Enter);
+  const Snowflake own = list().messages.back().id;
+  ana.key(toolkit::Key::ArrowUp);
+  ana.type(" and");
+  server.weather = [](const Seen& seen) { return seen.path.contains("before=") ? Fate::LateAnswer : Fate::Fine; };
+  lose_session([&] {
+    for (int i = 0; i < 100; ++i) say("news.");
+  });
+  REQUIRE_FALSE(store::message(ana.app.store(), GENERAL, own));
+  ana.screen.event(toolkit::event::WindowFocus{true});
+  ana.type(" more");
+  ana.key(toolkit::Key::Enter);
+  CHECK(list().messages.back().content == "news.");
+  CHECK(app::draft(ana.app, GENERAL).edits.at(own).text == "my words and");
 }
 
 TEST_CASE_FIXTURE(LongTalk, "a list is back where its user read, however far back, after another account") {

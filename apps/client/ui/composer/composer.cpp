@@ -11,6 +11,7 @@
 #include "app/messages/send_message.h"
 #include "base/text/characters.h"
 #include "store/guilds.h"
+#include "store/messages.h"
 #include "store/names.h"
 #include "style/fonts.h"
 #include "style/legible.h"
@@ -177,8 +178,17 @@ void open_menu_on_right_click(App& app, const Response& box, const TextEdit::Out
   field.ctx.request_focus(field.id);
 }
 
+// An editor in use gets what is typed, unless its message isn't in the list any more. A page that is on its way may
+// bring it back.
+bool is_editing(App& app, Snowflake channel) {
+  const auto& edited = app.state<app::EditorInUse>().message;
+  const store::HistoryState* history = store::history(app.store(), channel);
+  if (!edited || !history || !history->is_live() || history->loading()) return edited.has_value();
+  return std::ranges::binary_search(history->messages, *edited, {}, &store::Message::id);
+}
+
 // Typing goes to the message box unless something else is being used.
-void keep_focus(App& app, const DraftField& field, const Rect& whole) {
+void keep_focus(App& app, Snowflake channel, const DraftField& field, const Rect& whole) {
   Context& ctx = field.ctx;
   auto& blurred = app.state<Blurred>();
   const bool is_another_used = ctx.focused() && !ctx.has_focus(field.id);
@@ -190,7 +200,7 @@ void keep_focus(App& app, const DraftField& field, const Rect& whole) {
   } else if (comes_back || ctx.has_focus(field.id)) {
     blurred.by_press = false;
   }
-  if (ctx.focused() || blurred.by_press || open_layers::any(ctx) || app.state<app::EditorInUse>().message) return;
+  if (ctx.focused() || blurred.by_press || open_layers::any(ctx) || is_editing(app, channel)) return;
   ctx.request_focus(field.id);
 }
 
@@ -218,7 +228,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
     draw_command_box(app, ui, channel, has_reply);
     return set_text_grayscale(ui, false);
   }
-  if (!app.state<app::EditorInUse>().message) take_words(app.ctx(), field.id);
+  if (!is_editing(app, channel.id)) take_words(app.ctx(), field.id);
   const Keys keys = take_keys(app, channel.id, field);
   const std::string hint = placeholder(app.store(), channel);
   const SpokenField spoken = spoken_field(app, channel, hint);
@@ -243,7 +253,7 @@ void draw(App& app, Ui& ui, const Channel& channel) {
   const bool sends = keys.send || answer.send || compose_tools::awaits_commands(app);
   if (sends && !compose_tools::run_typed_command(app, channel.id, field)) send(app, channel.id);
   if (keys.edit_last) edit_last_message(app, channel.id);
-  keep_focus(app, field, whole);
+  keep_focus(app, channel.id, field, whole);
   if (!completion_rect(app) && !compose_tools::command_picker_rect(app))
     draw_typing_line(app, ui, channel, whole);  // it would show below the list
   set_text_grayscale(ui, false);
