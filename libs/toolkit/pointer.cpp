@@ -367,7 +367,8 @@ uint32_t Pointer::answer(WidgetRecord& widget) const {
   }
 
   for (const Happening& happening : happenings_) {
-    if (happening.id != widget.id || !widget.acts()) continue;  // it may have stopped taking clicks since the last pass
+    // The widget may have stopped taking clicks since the last pass.
+    if (happening.id != widget.id || !widget.acts()) continue;
     answer |= happening.bits;
     widget.drag_delta += happening.delta;
   }

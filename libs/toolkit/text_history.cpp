@@ -40,7 +40,7 @@ std::optional<CursorRange> TextHistory::undo(std::string& text) {
   if (done_.empty()) return {};
   TextChange change = std::move(done_.back());
   done_.pop_back();
-  // What was pasted behind an input method's unfinished text moves when that text changes.
+  // If an input method's unfinished text changes, a text that was pasted behind it moves.
   if (text.find(change.inserted, change.at) != change.at) {
     done_.clear();
     return {};

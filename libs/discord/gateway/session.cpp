@@ -289,7 +289,7 @@ bool Link::dispatch(const Envelope& envelope, std::string& payload) {
 
 bool Link::take_ready(std::string_view ready) {
   std::string session_id, resume_address, token, settings;
-  bool has_user = false;  // without it, the interface could do next to nothing
+  bool has_user = false;  // without the user, the interface could do next to nothing
   json::Reader reader(ready);
   for (json::Members member(reader); member.next();) {
     if (member.key == "user") has_user = reader.next() == json::Kind::Object;
