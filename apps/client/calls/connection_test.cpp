@@ -12,6 +12,7 @@
 #include "demo/data/ready.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
+#include "services/presence/activity_clock.h"
 #include "testing/made_clock.h"
 #include "voice/call/controls.h"
 
@@ -70,6 +71,7 @@ TEST_CASE("call: the engine starts once the service has named both the session a
 
   me.report(voice::Connected{.encrypted = false});
   CHECK(is_connected(me.app));
+  CHECK(me.call().sleep_lock);  // the computer stays awake
   CHECK_FALSE(me.call().encrypted);
   me.frame();
   CHECK(std::ranges::count(me.screen.widgets(), "Deafened", &toolkit::WidgetNode::label) == 1);  // spoken
@@ -128,6 +130,15 @@ TEST_CASE("call: nobody is told that they are heard while a moderator deafens th
   me.hear_state(ME, HANGOUT);
   CHECK(me.toasts() ==
         "The server no longer mutes you. Your microphone is on.The server no longer deafens you. You hear the others.");
+}
+
+TEST_CASE("call: a user who only talks isn't away") {
+  Caller me;
+  me.connect();
+  const uint64_t joined = presence::now_ms();
+  std::this_thread::sleep_for(2ms);
+  me.report(voice::Speaking{ME.value, true});
+  CHECK(presence::last_active_ms(presence::now_ms()) > joined);
 }
 
 TEST_CASE("call: who has no right to speak is told, and neither sends nor looks heard") {

@@ -106,3 +106,17 @@ TEST_CASE("push to talk: the microphone is open while the key is held, and no lo
   prefs::apply_voice(me.app);
   CHECK(voice::controls().transmit == TransmitMode::VoiceActivity);
 }
+
+TEST_CASE("push to talk: a key that was chosen before the call opens the microphone in it") {
+  const capture::testing::X11Desktop desktop({64, 64});
+  Caller me;
+  me.app.state<prefs::VoicePrefs>() = {.push_to_talk = true, .ptt_key = 'V'};
+  prefs::apply_voice(me.app);
+  me.connect();
+  REQUIRE(std::system("xdotool keydown v") == 0);
+  CHECK(sound_test::comes_true([] { return voice::controls().transmit == voice::TransmitMode::KeyHeld; }));
+  leave_voice(me.app);
+  CHECK(voice::controls().transmit == voice::TransmitMode::KeyUp);
+  me.app.state<prefs::VoicePrefs>() = {};
+  prefs::apply_voice(me.app);
+}

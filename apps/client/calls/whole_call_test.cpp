@@ -14,6 +14,7 @@
 #include "media/decoding/call_video.h"
 #include "media/decoding/processes_test.h"
 #include "platform/capture/testing/wayland_desktop.h"
+#include "platform/capture/testing/x11_desktop.h"
 #include "platform/sound_server_test.h"
 #include "testing/signed_in.h"
 #include "ui/settings/window.h"
@@ -155,6 +156,17 @@ TEST_CASE_FIXTURE(WholeCall,
   CHECK(server.until([&] { return !voice_call::is_speaking(ana.app, muted); }));
 }
 
+TEST_CASE_FIXTURE(WholeCall, "whole call: nothing is heard of a user who joins muted, even while their window hangs") {
+  give_both_a_humming_microphone();
+  for (testing::SignedIn* client : {&ana, &ben}) client->click("Mute");
+  ana.click("Lounge");
+  REQUIRE(server.until([&] { return is_connected(ana.app); }));
+  ben.click("Lounge");
+  REQUIRE(sound_test::comes_true([&] { return voices.counts().commits > 0; }));  // both have the keys
+  std::this_thread::sleep_for(std::chrono::milliseconds(500));
+  CHECK(voices.counts().audio_packets == 0);
+}
+
 TEST_CASE_FIXTURE(WholeCall, "whole call: a person whom the user doesn't want to hear is silent after a reload, too") {
   give_both_a_humming_microphone();
   const Snowflake muted = server.person("ben").id;
@@ -201,6 +213,47 @@ TEST_CASE_FIXTURE(WholeCall, "whole call: a camera that is unplugged goes off, o
     CHECK(ben_is_told("Your camera stopped"));
     CHECK(server.until([&] { return !state_of("ben")->flags["self_video"].boolean(); }));
     CHECK((is_connected(ben.app) && !camera::is_on(ben.app)));
+  }
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: of two cameras, the chosen one films") {
+  capture::testing::WaylandDesktop desktop;
+  const auto red = desktop.plug_in_camera("Red", {320, 180}, 0xE02040);
+  const auto blue = desktop.plug_in_camera("Blue", {320, 180}, 0x2040E0);
+  ben_joins();
+  ben.click("Camera");
+  for (const voice::ShareSource& chosen : voice::loaded_engine()->cameras().value()) {
+    CAPTURE(chosen.name);
+    camera::choose_camera(ben.app, chosen);
+    CHECK(server.until([&] {
+      const auto& feed = ben.app.state<camera::Camera>().feed;
+      const auto picture = feed ? feed->latest() : std::nullopt;
+      return picture && (picture->rgba[0] > picture->rgba[2]) == (chosen.name == "Red");
+    }));
+  }
+}
+
+TEST_CASE_FIXTURE(WholeCall, "whole call: a stream is as small and as silent as its user wants") {
+  capture::testing::X11Desktop desktop({640, 360});
+  sound.shell("pacat --format=s16le </dev/urandom >/dev/null 2>&1 &");  // its shell ends, so it is no child of ours
+  for (testing::SignedIn* client : {&ana, &ben}) client->click("Mute");
+  ana.click("Lounge");
+  ben_joins();
+  const auto screen = voice::loaded_engine()->share_sources().value().front();
+  for (const bool with_audio : {true, false}) {
+    golive::start_streaming(ben.app, {.source = screen, .height = 180, .with_audio = with_audio});
+    REQUIRE(server.until([&] { return ben.app.state<golive::Streams>().own.value().live; }));
+    const uint64_t before = voices.counts().audio_packets;
+    golive::watch_stream(ana.app, server.person("ben").id, LOUNGE);
+    const auto pictures = [&] {
+      const golive::WatchedStream* stream = golive::find_watched(ana.app, server.person("ben").id);
+      const auto picture = stream && stream->handle ? stream->handle->latest() : std::nullopt;
+      if (picture) CHECK(picture->height == 180);
+      return picture.has_value();
+    };
+    REQUIRE(server.until(pictures));
+    const auto is_heard = [&] { return voices.counts().audio_packets > before; };
+    CHECK(server.until(is_heard, std::chrono::seconds(with_audio ? 20 : 1)) == with_audio);
   }
 }
 

@@ -33,11 +33,13 @@ void name_room(Caller& me, Snowflake streamer, const char* server = "12") {
 TEST_CASE("go live: a session starts with room and server, and anew with another server") {
   Caller me;
   me.connect();
-  start_streaming(me.app, {.source = SCREEN.source, .with_audio = false});
+  start_streaming(me.app, {.source = SCREEN.source, .height = 1080, .frames_per_second = 60, .with_audio = false});
   name_server(me, ME);
   name_room(me, ME, "12a");
   CHECK_FALSE(me.has_sent<commands::ConnectOwnStream>());
   name_room(me, ME, "+12");
+  CHECK(me.sent<commands::ConnectOwnStream>().height == 1080);
+  CHECK(me.sent<commands::ConnectOwnStream>().frames_per_second == 60);
   CHECK_FALSE(me.sent<commands::ConnectOwnStream>().with_audio);
   const auto first = me.sent<commands::ConnectOwnStream>().server;
   CHECK(first.rtc_channel_id == 12);
@@ -96,7 +98,7 @@ TEST_CASE("go live: a viewer whom the stream's server sends away is told of an e
   CHECK(me.app.state<Streams>().watched.empty());
 }
 
-TEST_CASE("go live: watching from outside joins first, and the stream gets its kept volume") {
+TEST_CASE("go live: watching from outside joins first, and the stream is as loud as its viewer wants") {
   Caller me;
   prefs::set_stream_percent(me.app, QUILL, 250);
   watch_stream(me.app, QUILL, HANGOUT);
@@ -112,6 +114,8 @@ TEST_CASE("go live: watching from outside joins first, and the stream gets its k
   me.receive(
       events::StreamSession{.stream = me.sent<commands::ConnectWatchedStream>().server.stream, .watched = handle});
   CHECK(handle->volume == 200);
+  prefs::set_stream_percent(me.app, QUILL, 30);
+  CHECK(handle->volume == 30);
 }
 
 TEST_CASE("go live: four streams are watched side by side, and those that never connect are given up together") {
