@@ -9,6 +9,8 @@
 
 #include "base/files.h"
 #include "media/audio/cues.h"
+#include "platform/sound_server_test.h"
+#include "voice/call/controls.h"
 
 TEST_CASE("the cues that the folder lacks are downloaded, each once") {
   char name[] = "/tmp/cues-XXXXXX";
@@ -89,6 +91,27 @@ TEST_CASE("a flood of messages is one sound until that has been heard for a mome
   for (int tries = 0; tries < 2000 && !playing_cues(); ++tries)
     std::this_thread::sleep_for(std::chrono::milliseconds(10));
   CHECK(playing_cues() == 1);
+}
+
+TEST_CASE("a cue comes from the chosen speaker, as loud as the user wants") {
+  sound_test::SoundServer speaker;
+  speaker.plug_in("desk");
+  speaker.shell("pactl set-default-sink desk");
+  voice::controls().apply({.output_device = "pulse:fifo_output"});
+  speaker.shell("ffmpeg -v error -f lavfi -i sine=duration=1 mute.mp3");
+  audio::SoundPlayer player;
+  player.prefetch_cues(speaker.folder);
+  player.play_cue(audio::SoundCue::Mute, 0.5f);
+  const auto loudest = [&] {
+    const std::string heard = speaker.heard();
+    std::vector<float> samples(heard.size() / sizeof(float));
+    std::memcpy(samples.data(), heard.data(), samples.size() * sizeof(float));
+    return samples.empty() ? 0 : std::ranges::max(samples);
+  };
+  CHECK(sound_test::comes_true([&] { return loudest() > 0.03f; }));
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
+  CHECK(loudest() < 0.06f);  // it would be 0.084 by itself
+  voice::controls().apply({});
 }
 
 TEST_CASE("a ring that found no sound device is heard once there is one") {
