@@ -1,4 +1,6 @@
+#include "base/files.h"
 #include "calls/caller_test.h"
+#include "calls/preferences.h"
 
 using namespace calls_test;
 
@@ -64,8 +66,10 @@ TEST_CASE("camera: one that a reconnect has ended is told") {
   CHECK_FALSE(camera::is_on(me.app));
 }
 
-TEST_CASE("camera: choosing another while it is on sends that one") {
+TEST_CASE("camera: choosing another while it is on sends that one, and keeps it for the next start") {
+  const auto file = std::filesystem::temp_directory_path() / fmt::format("talverno-camera-{}", getpid());
   Caller me;
+  prefs::load_voice(me.app, file);
   me.connect();
   camera::toggle_camera(me.app);
   const auto feed = std::make_shared<CameraFeed>();
@@ -73,6 +77,8 @@ TEST_CASE("camera: choosing another while it is on sends that one") {
   me.forget_sent();
   camera::choose_camera(me.app, voice::ShareSource{"camera:7", "Webcam"});
   CHECK(me.sent<commands::SetCamera>().camera == "camera:7");
+  CHECK(prefs::read_voice_prefs(file).camera_device == "camera:7");
+  files::remove_tree(file);
   CHECK(feed.use_count() == 1);
 }
 

@@ -2,8 +2,10 @@
 
 #include <doctest/doctest.h>
 
+#include "base/files.h"
 #include "calls/connection.h"
 #include "calls/golive/golive.h"
+#include "calls/preferences.h"
 #include "discord/testing/voice_states.h"
 #include "local/prefs/notifications.h"
 #include "local/prefs/voice.h"
@@ -24,12 +26,17 @@ struct Lounge {
   testing::SignedIn ana{server, "ana"};
   prefs::VoicePrefs& voice = ana.app.state<prefs::VoicePrefs>();
   Snowflake dan = server.person("dan").id;
+  const files::Path file = std::filesystem::temp_directory_path() / fmt::format("talverno-menu-{}", getpid());
 
   Lounge() {
+    prefs::load_voice(ana.app, file);
     join_voice(server.world, server.channel(LOUNGE), dan);
     testing::seat(server, ana, LOUNGE);
     server.settle();
   }
+  ~Lounge() { files::remove_tree(file); }
+
+  prefs::VoicePrefs saved() const { return prefs::read_voice_prefs(file); }  // for the next start
   Rect rect_of(std::string_view label) {
     const auto* widget = ana.screen.find(label);
     REQUIRE(widget);
@@ -78,6 +85,7 @@ TEST_CASE_FIXTURE(Lounge, "sliders reach the engine while they are dragged, and 
   save("input_menu.png");
   ana.click("Studio");
   CHECK_FALSE(voice::controls().audio().voice_isolation);
+  CHECK_FALSE(saved().voice_isolation);
   CHECK_FALSE(is_open(ana.app, Kind::Input));
 }
 
@@ -86,7 +94,8 @@ TEST_CASE_FIXTURE(Lounge, "the keyboard moves a menu's slider") {
   ana.key(Key::ArrowDown);
   ana.key(Key::ArrowDown);
   ana.key(Key::ArrowRight);
-  CHECK(voice.output_volume == 105);
+  CHECK(saved().output_volume == 105);
+  CHECK(voice::controls().audio().output_gain == 1.05f);
 }
 
 TEST_CASE_FIXTURE(Lounge, "a menu of the call controls closes when they are gone") {
@@ -100,7 +109,7 @@ TEST_CASE_FIXTURE(Lounge, "a member in the call can be turned up, muted and mode
   drag("User Volume", {500, 0});
   save("member_menu.png");
   let_go();
-  CHECK(user_percent(voice, dan) == 200);
+  CHECK(user_percent(saved(), dan) == 200);
 
   const auto is_muted = [&] { return store::voice_state_flags(ana.app.store(), LOUNGE, dan).server_muted; };
   ana.click("Server Mute");
@@ -137,7 +146,7 @@ TEST_CASE_FIXTURE(Lounge, "in a conversation's call there is nothing to moderate
   save("participant_menu.png");
   ana.draw_only = [&](toolkit::Context& ctx) { draw(ana.app, ctx); };  // the account panel has a "Mute" too
   ana.click("Mute");
-  CHECK(is_locally_muted(voice, ben));
+  CHECK(is_locally_muted(saved(), ben));
 
   open_participant(ana.app, server.person("ana").id, dm, {500, 100});
   CHECK((ana.shows("Deafen") && ana.shows("Disconnect") && !ana.shows("User Volume")));
@@ -166,7 +175,7 @@ TEST_CASE_FIXTURE(Lounge, "a watched stream's menu and volume card set its volum
   drag("Stream Volume", {0, 300});
   let_go();
   ana.key(Key::ArrowUp);
-  CHECK(stream_percent(voice, dan) == 5);
+  CHECK(stream_percent(saved(), dan) == 5);
   save("volume_card.png");
   ana.key(Key::Escape);
 
