@@ -133,3 +133,18 @@ TEST_CASE_FIXTURE(Network, "the interface hears of no connection before it has t
   }
   CHECK(has_account);
 }
+
+TEST_CASE_FIXTURE(Network, "a login that was replaced also counts on the gateway's next connection") {
+  server.with_world([](discord::testing::World& world) { world.person_by_name("ana")->token = "new"; });
+  send(commands::SetToken{"new"});
+  send(commands::HttpRequest{.key = "after", .path = "/users/@me/settings"});
+  CHECK(next<events::RequestDone>().result);
+  server.drop_gateways(4000);
+  const auto is_told = [](const discord::gateway::Report& report) {
+    return std::holds_alternative<discord::gateway::Connected>(report) ||
+           std::holds_alternative<discord::gateway::Rejected>(report);
+  };
+  auto event = next<events::Gateway>();
+  while (!is_told(event.report)) event = next<events::Gateway>();
+  CHECK(std::holds_alternative<discord::gateway::Connected>(event.report));
+}
