@@ -1,6 +1,7 @@
 #include <doctest/doctest.h>
 
 #include "discord/model/user.h"
+#include "local/prefs/applied.h"
 #include "media/image_addresses.h"
 
 using namespace media;
@@ -27,6 +28,9 @@ TEST_CASE("image addresses: animations stand still unless they may move") {
   set_motion({.emoji = false});
   CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48");
   set_motion({});
+  prefs::set_applied({.appearance = {.reduced_motion = true, .reduced_motion_sync = false}});
+  CHECK(custom_emoji_url({7}, true, 48) == "https://cdn.discordapp.com/emojis/7.webp?size=48");
+  prefs::set_applied({});
   play_animations({});
 }
 

@@ -7,7 +7,9 @@
 #include "local/prefs/appearance.h"
 #include "local/prefs/applied.h"
 #include "local/prefs/chat.h"
+#include "style/fonts.h"
 #include "testing/client.h"
+#include "text/i18n.h"
 
 TEST_CASE("a preference lives on in the file and shows at once") {
   const auto path = std::filesystem::temp_directory_path() / ("talverno-app-prefs-" + std::to_string(getpid()));
@@ -15,15 +17,19 @@ TEST_CASE("a preference lives on in the file and shows at once") {
     testing::Client client;
     prefs::load(client.app, path);
     client.app.state<prefs::Appearance>().toast_seconds = 30;
+    client.app.state<prefs::Appearance>().locale = "de";
     client.app.state<prefs::Chat>().chat_font_size = 20;
     prefs::save(client.app);
     CHECK(prefs::applied().chat.chat_font_size == 20);
+    CHECK(fonts::chat_size() == 20);
     prefs::finish(client.app);
   }
   testing::Client client;
   prefs::load(client.app, path);
   CHECK(client.app.state<prefs::Appearance>().toast_seconds == 30);
+  CHECK(i18n::translate("Cancel") == "Abbrechen");
   CHECK(client.app.state<prefs::Chat>().chat_font_size == 20);
+  i18n::set_language("en-US");
   testing::Client untouched;
   prefs::apply(untouched.app);
   std::filesystem::remove(path);

@@ -32,5 +32,8 @@ TEST_CASE("the colours follow the theme chosen here, then the account's") {
   appearance.high_contrast = true;
   CHECK(themed().text_normal == palette::WHITE);
   appearance.high_contrast = false;
+  appearance.saturation = 0;
+  CHECK(themed() == palette::desaturated(dark, 0));
+  appearance.saturation = 1;
   CHECK(themed() == dark);
 }

@@ -77,6 +77,20 @@ TEST_CASE("others get a new status with its emoji") {
   CHECK(client.sent<backend::commands::UpdatePresence>().presence.emoji["name"].text() == "🐙");
 }
 
+TEST_CASE("the account counts as away as soon as its user has chosen") {
+  testing::Server server;
+  std::optional<uint32_t> told;
+  server.takes_command = [&](const backend::EventSender&, const base::Parcel& command) {
+    if (command.key() == &base::type_key<backend::commands::UpdatePresence>)
+      told = command.look<backend::commands::UpdatePresence>().presence.afk_timeout_s;
+    return false;
+  };
+  testing::SignedIn ana{server, "ana"};
+  app::set_afk_timeout(ana.app, 120);
+  server.settle();
+  CHECK(told == 120);
+}
+
 TEST_CASE("a status just chosen isn't replaced by an older one that the gateway tells late") {
   testing::Client client;
   app::set_status(client.app, "dnd");

@@ -3,6 +3,7 @@
 
 #include <doctest/doctest.h>
 
+#include "local/prefs/applied.h"
 #include "text/spelling/spellcheck.h"
 #include "toolkit/context.h"
 
@@ -37,4 +38,8 @@ TEST_CASE("only misspelled words are marked, never links, names, code or what is
   for (int i = 0; i < 500 && !spellcheck::suggestions("wrod"); ++i) std::this_thread::sleep_for(10ms);
   const auto suggestions = spellcheck::suggestions("wrod").value();
   CHECK(std::ranges::find(suggestions, "word") != suggestions.end());
+
+  prefs::set_applied({.chat = {.spellcheck = false}});
+  CHECK(spellcheck::misspelled_ranges("the wrod").empty());
+  prefs::set_applied({});
 }
