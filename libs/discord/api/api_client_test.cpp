@@ -252,6 +252,7 @@ TEST_CASE_FIXTURE(Fixture, "a message arrives with its files") {
     CHECK(refused.error().text.starts_with("Discord won't take a file this big from you here (Discord returned 413"));
     server.fault("/channels/111/attachments", {.status = 502});
     server.fault("/upload/", {.kind = Fault::Cut});
+    server.fault("/upload/", {.status = 503});
     const auto repeated = co_await send_message(api, message);
     REQUIRE_MESSAGE(repeated.has_value(), repeated.error().text);
     CHECK(repeated->attachments.size() == 2);
@@ -404,6 +405,13 @@ TEST_CASE("the same text to many places gives one warning") {
   const auto warnings = spam_guard::take_warnings();
   REQUIRE(warnings.size() == 1);
   CHECK(warnings[0].title == "You're sending the same message to many places");
+}
+
+TEST_CASE("the service gets no more than 40 requests a second") {
+  spam_guard::forget();
+  for (int i = 0; i < 40; ++i) CHECK(spam_guard::check("/users/1/x", {}, "") == 0ms);
+  CHECK(spam_guard::check("/users/1/x", {}, "") > 0ms);
+  spam_guard::forget();
 }
 
 TEST_CASE_FIXTURE(Fixture, "spam warnings count what the service has heard, not what is repeated in an outage") {

@@ -243,6 +243,25 @@ TEST_CASE_FIXTURE(Fixture, "who waits for what was said by now hears so behind i
   net::run_loop(main());
 }
 
+TEST_CASE("of many commands, the service gets only as many as it allows") {
+  const auto main = []() -> net::Task<> {
+    Script service;
+    Client client("token");
+    co_await service.greet();
+    service.tell("READY", 1, R"({"session_id": "one", "user": {}})");
+    co_await client.next("connected");
+    for (int i = 0; i < 200; ++i) client.session.send(json::object({{"op", int(OP_VOICE_STATE)}, {"d", i}}));
+    int heard = 0;
+    const auto listen = [&]() -> net::Task<bool> {
+      for (;; ++heard) co_await service.hear();
+    };
+    co_await net::within(500ms, listen());
+    CHECK(heard > 0);
+    CHECK(heard < 120);
+  };
+  net::run_loop(main());
+}
+
 TEST_CASE_FIXTURE(Fixture, "a refused login and a final close end the session") {
   const auto main = [&]() -> net::Task<> {
     Client stranger("wrong");
