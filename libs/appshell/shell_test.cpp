@@ -89,6 +89,17 @@ TEST_CASE("shell: the frame before the window has its size, and what it asks of 
   CHECK(title == "early");
 }
 
+TEST_CASE("shell: the desktop may turn off its screen while the window is open") {
+  Recorder recorder;
+  bool may_turn_off = false;
+  recorder.frame = [&](Context& ctx, Recorder&) {
+    may_turn_off = SDL_IsScreenSaverEnabled();
+    ctx.send({.kind = WindowCommand::Close});
+  };
+  CHECK_FALSE(run(recorder));
+  CHECK(may_turn_off);
+}
+
 TEST_CASE("shell: a screenshot shows the frame that asked for it") {
   constexpr drawcore::Colour RED{255, 0, 0, 255};
   Recorder recorder;
