@@ -23,7 +23,7 @@ void compare_clocks(const net::Headers& answer) {
   const auto date = net::find_header(answer, "date");
   std::tm time{};
   if (date && strptime(std::string(*date).c_str(), "%a, %d %b %Y %H:%M:%S GMT", &time))
-    ahead = duration_cast<minutes>(system_clock::now() - system_clock::from_time_t(timegm(&time)));
+    ahead = round<minutes>(system_clock::now() - system_clock::from_time_t(timegm(&time)));
 }
 
 }

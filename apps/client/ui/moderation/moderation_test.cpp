@@ -147,6 +147,8 @@ TEST_CASE("bans and timeouts go by the service's clock, though this computer's i
   ana.click("1 hour");
   ana.click("Timeout");
   CHECK(ben.shows("You are timed out until"));
+  const json::Value& member = server.guild(KITCHEN).members[server.person("ben").id];
+  CHECK(member["communication_disabled_until"].text() > timestamp(3 * 3600 - 30));
   const testing::ServiceAhead later(4h);
   CHECK(ben.shows("Message #general"));
 }
