@@ -52,7 +52,7 @@ TEST_CASE("call: a sound that is switched off isn't played") {
       std::this_thread::sleep_for(10ms);
       app::prefetch_cues(me.app);
     }
-    // This is the last one that was asked for, and "Mute" is always the first.
+    // This is the last sound that was asked for, and "Mute" is always the first.
     CHECK((audio::cue_for_address(me.sent<commands::FetchSound>().address) != SoundCue::Mute) == is_heard);
   }
 }

@@ -77,7 +77,7 @@ TEST_CASE("others get a new status with its emoji") {
   CHECK(client.sent<backend::commands::UpdatePresence>().presence.emoji["name"].text() == "🐙");
 }
 
-TEST_CASE("the account counts as away as soon as its user has chosen") {
+TEST_CASE("the account counts as away after the time that its user has chosen") {
   testing::Server server;
   std::optional<uint32_t> told;
   server.takes_command = [&](const backend::EventSender&, const base::Parcel& command) {
