@@ -60,8 +60,8 @@ class Owner {
 
   Atom atom(const std::string& name) { return XInternAtom(x_, name.c_str(), False); }
   void set(Window to, Atom property, Atom type, int bits, const void* values, size_t count) {
+    handed_on_ = Clock::now();  // before the other program can take it
     XChangeProperty(x_, to, property, type, bits, PropModeReplace, static_cast<const uint8_t*>(values), int(count));
-    handed_on_ = Clock::now();
   }
 
   void serve(const std::stop_token& is_over) {
