@@ -48,10 +48,12 @@ TEST_CASE("a video plays without a sound device, rests, and shows the place that
   REQUIRE(comes_true([&] { return player.status().position > 2s; }));  // though nothing shows its pictures
   player.toggle_play();
   CHECK_FALSE(player.status().playing);
-  std::this_thread::sleep_for(60ms);  // the picture that was on its way
-  const Seconds rest = player.status().position;
-  std::this_thread::sleep_for(150ms);
-  CHECK(player.status().position == rest);
+  CHECK(comes_true([&] {  // once the picture that was on its way has come
+    const Seconds rest = player.status().position;
+    std::this_thread::sleep_for(150ms);
+    return player.status().position == rest;
+  }));
+  CHECK(player.status().position < 10s);  // not at its end
 
   player.seek(0.5f);
   CHECK(player.status().position == 6s);
