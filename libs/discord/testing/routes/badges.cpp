@@ -15,7 +15,7 @@ constexpr std::string_view ANAS_BADGES = R"([
   {"badge_id": 22, "name": "Staff", "description": "Works here.", "rarity": 5, "owned": true,
    "obtained_at": "2025-03-04T10:00:00Z"},
   {"badge_id": 1, "name": "Nitro", "description": "Stay subscribed to reach the next tier.", "info_label": "7 months",
-   "owned": true, "current_tier": "gold", "next_tier": "platinum", "tier_obtained_at": {"gold": "2025-09-01T12:00:00Z"},
+   "owned": true, "current_tier": "gold", "next_tier": "platinum", "tier_obtained_at": {"gold": "2025-09-01T10:00:00Z"},
    "progress": [{"current": 7, "floor": 6, "threshold": 12, "progress_helper_text": "5 months to Platinum"}],
    "tiers": [{"key": "bronze", "name": "Bronze", "milestone_text": "1 month", "owned": true},
              {"key": "silver", "name": "Silver", "milestone_text": "3 months", "owned": true},
