@@ -83,7 +83,7 @@ class Machine {
                                     "voice_isolation": false}})",
                                name_));
     client_.emplace(fmt::format("env -u WAYLAND_DISPLAY -u XDG_CONFIG_HOME -u XDG_CACHE_HOME -u XDG_DATA_HOME HOME={0} "
-                                "XDG_RUNTIME_DIR={0} DBUS_SESSION_BUS_ADDRESS=disabled: {1}/talverno",
+                                "XDG_RUNTIME_DIR={0} DBUS_SESSION_BUS_ADDRESS=disabled: '{1}/talverno'",
                                 home_.string(), PROGRAMS));
   }
 
@@ -168,7 +168,7 @@ TEST_CASE("real call: two programs hear each other, show camera and screen, and 
   sound_test::SoundServer sound;
   capture::testing::WaylandDesktop pipewire;
   const auto camera = pipewire.plug_in_camera("Webcam", {320, 180}, BLUE);
-  Daemon server(PROGRAMS + "/chat_server 0");
+  Daemon server(fmt::format("'{}/chat_server' 0", PROGRAMS));
   const std::string address = server.read_line();
   Machine ana("ana", 1230, sound, address), ben("ben", 2110, sound, address);
   const auto logs = [&] { return ana.log() + ben.log(); };
