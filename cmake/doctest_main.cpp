@@ -26,11 +26,12 @@ REGISTER_REPORTER("fresh_settings", 1, FreshSettings);
 
 }
 
-// Tests get a home folder of their own, so they never change the files of the user who runs them.
+// Tests get a home folder of their own, so they never change the files of the user who runs them. Their temporary files
+// go there, too, and so do those of the programs that they start.
 int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
-  setenv("HOME", home, 1);
+  for (const char* folder : {"HOME", "TMPDIR"}) setenv(folder, home, 1);
   for (const char* folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR"}) unsetenv(folder);
   // A test mustn't store its logins in the user's keyring. If it starts a bus of its own, that doesn't start a keyring
   // either, which could outlive the test.
@@ -46,6 +47,7 @@ int main(int argc, char** argv) {
   doctest::Context tests(argc, argv);
   tests.setOption("reporters", "fresh_settings");
   const int code = tests.run();
+  files::wait_until_kept();  // settings that are still being written would bring the folder back
   std::error_code ignored;
   std::filesystem::remove_all(home, ignored);
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)

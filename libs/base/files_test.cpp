@@ -101,7 +101,8 @@ TEST_CASE("files: what is kept while an older write is on its way comes after th
 TEST_CASE("files: what can't be read is kept beside the file that takes its place") {
   const files::Path folder = std::filesystem::temp_directory_path() / ("talverno-unread-" + std::to_string(getpid()));
   REQUIRE(files::replace(folder / "settings", "root's"));
-  std::filesystem::permissions(folder, std::filesystem::perms::all);
+  for (const files::Path& way : {folder.parent_path(), folder})
+    std::filesystem::permissions(way, std::filesystem::perms::all);
   const pid_t user = fork();
   if (!user) {
     constexpr uid_t NOBODY = 65534;
