@@ -305,6 +305,12 @@ const Channel* channel(const Store& store, Snowflake id) {
   return look_up(store->channels, id);
 }
 
+const Channel* main_channel(const Store& store, Snowflake id) {
+  const Channel* known = channel(store, id);
+  if (!known || !is_thread(known->type)) return known;
+  return known->parent_id ? channel(store, *known->parent_id) : nullptr;
+}
+
 std::optional<Snowflake> guild_of(const Store& store, Snowflake id) {
   const Channel* known = channel(store, id);
   return known ? known->guild_id : std::nullopt;

@@ -86,8 +86,7 @@ bool is_timed_out(const Store& store, Snowflake guild, Snowflake user) {
 }
 
 std::optional<std::pair<Snowflake, std::string>> member_list_id(const Store& store, Snowflake id) {
-  const Channel* place = channel(store, id);
-  if (place && is_thread(place->type) && place->parent_id) place = channel(store, *place->parent_id);
+  const Channel* place = main_channel(store, id);
   if (!place || !place->guild_id) return {};
   const Snowflake guild = *place->guild_id;
   const Role* everyone = role(store, guild, guild);

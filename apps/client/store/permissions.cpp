@@ -46,7 +46,7 @@ std::optional<Permissions> without_timeout(const Store& store, Snowflake id) {
   std::optional<Permissions> bits;
   if (const Guild* known = place->guild_id ? guild(store, *place->guild_id) : nullptr;
       known && my_member(store, known->id))
-    bits = channel_permissions(store, *place, without_timeout(store, *known));
+    bits = channel_permissions(store, id, without_timeout(store, *known));
   kept.emplace(id, bits);
   return bits;
 }
@@ -64,12 +64,6 @@ Permissions with_timeout(const Store& store, Snowflake guild, Permissions mine) 
   constexpr uint64_t LOOKING_ON = 1ull << VIEW_CHANNEL | 1ull << READ_MESSAGE_HISTORY;
   const bool may_act = !is_timed_out(store, guild, mine) && !is_pending(store, guild, mine);
   return may_act ? mine : Permissions{mine.bits & LOOKING_ON};
-}
-
-// Threads have no overwrites of their own.
-const Channel* overwritten(const Store& store, const Channel& place) {
-  if (!is_thread(place.type)) return &place;
-  return place.parent_id ? channel(store, *place.parent_id) : nullptr;
 }
 
 // Of two roles at the same position the older ranks higher.
@@ -111,8 +105,8 @@ std::optional<Permissions> my_guild_permissions(const Store& store, Snowflake id
   return guild_permissions(store, id);
 }
 
-std::optional<Permissions> channel_permissions(const Store& store, const Channel& place, Permissions base) {
-  const Channel* source = overwritten(store, place);
+std::optional<Permissions> channel_permissions(const Store& store, Snowflake id, Permissions base) {
+  const Channel* source = main_channel(store, id);
   if (!source || !source->guild_id || !guild(store, *source->guild_id)) return {};
   return permissions_in(*source, source->permission_overwrites, myself(store, *source->guild_id), base);
 }
@@ -159,8 +153,7 @@ bool must_accept_rules(const Store& store, Snowflake id) {
 
 // Called for each row in each frame. Timeouts are left out, since they hide no channel.
 bool can_view_channel(const Store& store, Snowflake id) {
-  const Channel* place = channel(store, id);
-  if (!place || !overwritten(store, *place)) return false;
+  if (!main_channel(store, id)) return false;
   const auto bits = without_timeout(store, id);
   return !bits || bits->has(VIEW_CHANNEL);
 }

@@ -234,6 +234,7 @@ void Gateway::update_member_lists() {
     for (auto& [guild, subscription] : session->member_lists) {
       const auto channel = world_.channels.find(subscription.channel);
       if (channel == world_.channels.end() || channel->second.guild != guild) continue;
+      if (channel->second.record.has("thread_metadata")) continue;  // the service has such lists for channels only
       if (!permissions_in(world_, channel->second, session->person).has(model::VIEW_CHANNEL)) continue;
       const json::Value list = member_list(world_, channel->second, subscription.ranges);
       if (std::exchange(subscription.last_sent, list) != list) send(*session, "GUILD_MEMBER_LIST_UPDATE", list);

@@ -37,15 +37,16 @@ std::optional<Snowflake> look_at_server(App& app, Snowflake guild) {
 }
 
 void subscribe_member_list(App& app, Snowflake channel) {
-  const auto guild = store::guild_of(app.store(), channel);
-  if (!guild) return;
+  const store::Channel* listed = store::main_channel(app.store(), channel);
+  if (!listed || !listed->guild_id) return;
   auto& subscriptions = app.state<Subscriptions>();
   subscriptions.awaited = store::member_list_id(app.store(), channel);
   uint32_t& windows = subscriptions.windows.try_emplace(channel, 1).first->second;
   // Channels share lists, so another channel may have loaded more of this one.
   if (const store::MemberList* held = store::member_list(app.store(), channel))
     windows = std::clamp(uint32_t((held->items.size() + WINDOW - 1) / WINDOW), windows, MOST_WINDOWS);
-  send_command(app.link(), commands::SubscribeMemberList{*guild, channel, windows, look_at_server(app, *guild)});
+  const Snowflake guild = *listed->guild_id;
+  send_command(app.link(), commands::SubscribeMemberList{guild, listed->id, windows, look_at_server(app, guild)});
 }
 
 void widen_member_list(App& app, Snowflake channel, uint32_t windows) {

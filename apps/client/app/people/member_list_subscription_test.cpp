@@ -94,3 +94,15 @@ TEST_CASE("member lists: what one channel has brought of a list stays current be
   REQUIRE(last);
   CHECK(last->user.username == "zoe");
 }
+
+TEST_CASE("member lists: that of a thread's channel stays current beside the thread") {
+  testing::Server server;
+  testing::SignedIn ben{server, "ben"};
+  const json::Value soup = json::object({{"name", "Soup"}, {"type", 11}});
+  const auto made = server.ask("ben", "POST", "/channels/111/threads", soup);
+  server.settle();
+  app::open_channel(ben.app, id_of(made.body["id"]));
+  server.settle();
+  add_member(server.world, server.guild(KITCHEN), server.world.add_person("zoe", "zoe").id);
+  CHECK(ben.shows("zoe"));
+}
