@@ -299,8 +299,10 @@ TEST_CASE_FIXTURE(Fixture, "signing in to a server gives a token or the server's
     server.fault("/auth/", {.kind = Fault::Garble, .after = 150});
     const auto broken = co_await custom_server_auth(server::Login{"ana", "ana"}, server.address());
     CHECK_FALSE(broken);
-    const auto made = co_await custom_server_auth(server::Registration{"c@x.org", "cleo", "c"}, server.address());
+    const server::Registration cleo{"c@x.org", "cleo", "c", "2001-12-31"};
+    const auto made = co_await custom_server_auth(cleo, server.address());
     CHECK(made.has_value());
+    CHECK(server.seen("/auth/register").back().body.contains("\"date_of_birth\":\"2001-12-31\""));
   };
   net::run_loop(main());
 }

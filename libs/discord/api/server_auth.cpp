@@ -19,9 +19,12 @@ Form form_of(const server::Login& login) {
   return {"login", json::object({{"login", login.login}, {"password", login.password}})};
 }
 Form form_of(const server::Registration& registration) {
-  return {"register", json::object({{"email", registration.email},
-                                    {"username", registration.username},
-                                    {"password", registration.password}})};
+  json::Value body = json::object({{"email", registration.email},
+                                   {"username", registration.username},
+                                   {"password", registration.password},
+                                   {"consent", true}});
+  if (!registration.birthday.empty()) body.set("date_of_birth", registration.birthday);
+  return {"register", std::move(body)};
 }
 
 }

@@ -13,10 +13,12 @@ struct Login {
   std::string password;
 };
 
+// With it, the user also accepts the server's rules.
 struct Registration {
   std::string email;
   std::string username;
   std::string password;
+  std::string birthday;  // as 2001-12-31; empty: not told
 };
 
 }

@@ -75,23 +75,27 @@ bool draw_fields(Ui& ui, ServerForm& form) {
   const bool is_free = !ui.ctx().focused() && !form.attempt && !is_for_service(form) && !pointer_busy(ui.input()) &&
                        !open_layers::any(ui.ctx());
   const std::string* wanted = is_free ? &field_to_fill(form) : nullptr;
-  const auto field = [&](const char* id, const char* label, std::string& text, bool password = false) {
+  const auto field = [&](const char* id, const char* label, std::string& text, bool password = false,
+                         const char* hint = "") {
     const auto answer = text_field(ui, {.text = text,
                                         .id = Id::of("login", id),
                                         .label = label,
+                                        .hint = hint,
                                         .enabled = !form.attempt,
                                         .password = password,
                                         .width = ui.available_width()});
     if (&text == wanted)
       form.error.empty() ? answer.response.request_focus() : focus_to_replace(ui.ctx(), answer.response.id, text);
-    ui.space(12);
+    if (!form.registers) ui.space(12);  // a new account has more fields, and a refusal below them must be in sight
     return answer.submitted;
   };
   bool submitted = field("server", "Server", form.server);
   if (is_for_service(form)) return submitted;
   submitted |= field("login", form.registers ? "Email" : "Email or username", form.login);
   if (form.registers) submitted |= field("username", "Username", form.username);
-  return field("password", "Password", form.password, true) || submitted;
+  submitted |= field("password", "Password", form.password, true);
+  if (!form.registers) return submitted;
+  return field("birthday", "Date of birth, if the server asks for it", form.birthday, false, "2001-12-31") || submitted;
 }
 
 void draw_headline(Ui& ui, const ServerForm& form) {
@@ -132,6 +136,12 @@ void draw_form(App& app, Ui& ui, ServerForm& form) {
   bool submitted = draw_fields(ui, form);
   if (!form.error.empty()) {
     ui.label(Text(form.error).size(14).colour(colours.danger_text)).describe(WidgetNode::Notice, form.error);
+    ui.space(12);
+  }
+  if (form.registers && !is_for_discord) {
+    ui.label(Text(i18n::translate("By creating an account, you accept the rules of its server."))
+                 .size(13)
+                 .colour(colours.text_muted));
     ui.space(12);
   }
   const char* action = is_for_discord ? "Log In with Discord" : form.registers ? "Create Account" : "Log In";

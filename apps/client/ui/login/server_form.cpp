@@ -80,13 +80,14 @@ void submit(ServerForm& form, const toolkit::Context& ctx, std::optional<discord
   form.server = text::trim(form.server);
   form.login = text::trim(form.login);
   form.username = text::lower(text::trim(form.username));
+  form.birthday = text::trim(form.birthday);
   form.error.clear();
   if (const char* problem = first_problem(form)) {
     form.error = i18n::translate(problem);
     return;
   }
   Who who = discord::server::Login{form.login, form.password};
-  if (form.registers) who = discord::server::Registration{form.login, form.username, form.password};
+  if (form.registers) who = discord::server::Registration{form.login, form.username, form.password, form.birthday};
   form.attempt = std::make_shared<Attempt>();
   form.attempt->server = *discord::server::normalised(form.server);
   form.attempt->captcha = std::move(captcha);

@@ -18,6 +18,7 @@ struct SignedIn {
 
 struct ServerForm {
   std::string server, login, username, password;  // login: e-mail address or user name; only the first when registering
+  std::string birthday;                           // as 2001-12-31; some servers want it for a new account
   std::string error;
   bool registers = false;
   bool had_proposal = false;                  // the last login's server stood in the field

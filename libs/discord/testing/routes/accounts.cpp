@@ -18,6 +18,7 @@ Answer log_in(Call& call) {
 }
 
 Answer sign_up(Call& call) {
+  if (!call.body["consent"].boolean()) return error(400, "Accept the rules first.", 50035);
   const std::string name(call.body["username"].text());
   if (name.empty() || call.world.person_by_name(name)) return error(400, "That name is taken.", 50035);
   Person& person = call.world.add_person(name, std::string(call.body["password"].text()));
