@@ -61,12 +61,13 @@ float draw_notice(App& app, Ui& ui) {
   return strip.max.y;
 }
 
-// The first field that is still empty. If all are filled in, the login was refused, most likely because of the
-// password.
+// The first field that is still empty. If all are filled in, the server has refused them, most likely because of the
+// password, or because the name of a new account is taken.
 const std::string& field_to_fill(const ServerForm& form) {
   if (form.server.empty()) return form.server;
   if (form.login.empty()) return form.login;
-  return form.registers && form.username.empty() ? form.username : form.password;
+  if (form.registers && form.username.empty()) return form.username;
+  return form.registers && !form.password.empty() ? form.username : form.password;
 }
 
 // If nothing has the keyboard, a field takes it: when the screen opens, after Enter, and after an attempt. After a

@@ -134,6 +134,13 @@ TEST_CASE("login: typing goes on in the field that is to be filled, whatever had
   CHECK(client.app.state<ServerForm>().password == "secret");
   enter("Secret");  // replaces the refused one
   CHECK(client.app.state<ServerForm>().password == "Secret");
+
+  client.app.state<ServerForm>().registers = true;
+  client.app.state<ServerForm>().username = "ben";
+  enter("Secret");
+  enter("zoe");  // replaces the name, which may be taken
+  CHECK(client.app.state<ServerForm>().username == "zoe");
+  CHECK(client.app.state<ServerForm>().password == "Secret");
 }
 
 TEST_CASE("login: one whose server's address is refused goes nowhere, and the form says why") {
