@@ -26,8 +26,8 @@ REGISTER_REPORTER("fresh_settings", 1, FreshSettings);
 
 }
 
-// Tests get a home folder of their own, so they never change the files of the user who runs them. Their temporary files
-// go there, too, and so do those of the programs that they start.
+// Tests get a home folder of their own, so they never change the files of the user who runs them. Most of their
+// temporary files go there, too, and so do those of the programs that they start.
 int main(int argc, char** argv) {
   char home[] = "/tmp/talverno-tests-XXXXXX";
   if (!mkdtemp(home)) return 1;
@@ -48,8 +48,7 @@ int main(int argc, char** argv) {
   tests.setOption("reporters", "fresh_settings");
   const int code = tests.run();
   files::wait_until_kept();  // settings that are still being written would bring the folder back
-  std::error_code ignored;
-  std::filesystem::remove_all(home, ignored);
+  files::remove_tree(home);
 #if __has_feature(address_sanitizer) || __has_feature(thread_sanitizer)
   return code;  // sanitizers report what they have found at the normal end of a program
 #else
