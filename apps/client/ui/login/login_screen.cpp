@@ -61,8 +61,8 @@ float draw_notice(App& app, Ui& ui) {
   return strip.max.y;
 }
 
-// The first field that is still empty. If all are filled in, the server has refused them, most likely because of the
-// password, or because the name of a new account is taken.
+// The first field that is still empty, apart from the date of birth, which few servers ask for. If there is none, the
+// server has refused the user, most likely because of the password, or because the name of a new account is taken.
 const std::string& field_to_fill(const ServerForm& form) {
   if (form.server.empty()) return form.server;
   if (form.login.empty()) return form.login;
